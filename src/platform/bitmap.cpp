@@ -1,0 +1,387 @@
+#include "platform/bitmap.h"
+
+#include <cstring>
+#include <mutex>
+#include <new>
+#include <utility>
+#include <vector>
+
+namespace
+{
+// Fresh pages cost more than most work on them, so large blocks are kept for the next bitmap.
+class TBlockStore
+{
+public:
+    static constexpr std::size_t Large = 1 << 20, Kept = 384u << 20;
+
+    uint8_t* Take(std::size_t& size)
+    {
+        if (size >= Large) {
+            const std::lock_guard lock(mutex);
+            for (auto& block : blocks) {
+                if (block.size >= size && block.size <= size + size / 4) {
+                    const auto found = std::exchange(block, blocks.back());
+                    blocks.pop_back();
+                    total -= found.size;
+                    size = found.size;
+                    return found.data;
+                }
+            }
+        }
+        return static_cast<uint8_t*>(::operator new(size, std::align_val_t(64)));
+    }
+
+    void Give(uint8_t* data, std::size_t size)
+    {
+#ifndef __SANITIZE_ADDRESS__
+        if (size >= Large) {
+            const std::lock_guard lock(mutex);
+            if (total + size <= Kept) {
+                blocks.push_back({data, size});
+                total += size;
+                return;
+            }
+        }
+#endif
+        ::operator delete(data, std::align_val_t(64));
+    }
+
+private:
+    struct TBlock
+    {
+        uint8_t* data;
+        std::size_t size;
+    };
+    std::mutex mutex;
+    std::vector<TBlock> blocks;
+    std::size_t total = 0;
+};
+
+// Never destroyed: bitmaps of static life give their blocks back late.
+TBlockStore& Store()
+{
+    static auto* const store = new TBlockStore;
+    return *store;
+}
+
+int Distance(TColor a, TColor b)
+{
+    const int red = RedOf(a) - RedOf(b), green = GreenOf(a) - GreenOf(b), blue = BlueOf(a) - BlueOf(b);
+    return red * red + green * green + blue * blue;
+}
+
+int Nearest(const TPalette& palette, int count, TColor color)
+{
+    int best = 0;
+    for (int i = 1; i < count; ++i)
+        if (Distance(palette[i], color) < Distance(palette[best], color))
+            best = i;
+    return best;
+}
+
+// 216 cube colours, then greys.
+const TPalette& CubePalette()
+{
+    static const TPalette palette = [] {
+        TPalette colors{};
+        for (int i = 0; i < 216; ++i)
+            colors[i] = ColorOf(i / 36 * 51, i / 6 % 6 * 51, i % 6 * 51);
+        for (int i = 216; i < 256; ++i) {
+            const int grey = (i - 215) * 255 / 41;
+            colors[i] = ColorOf(grey, grey, grey);
+        }
+        return colors;
+    }();
+    return palette;
+}
+
+const TPalette& BasicPalette()
+{
+    static const TPalette palette = {0x000000, 0x000080, 0x008000, 0x008080, 0x800000, 0x800080,
+                                     0x808000, 0xC0C0C0, 0x808080, 0x0000FF, 0x00FF00, 0x00FFFF,
+                                     0xFF0000, 0xFF00FF, 0xFFFF00, 0xFFFFFF};
+    return palette;
+}
+
+const TPalette& MonoPalette()
+{
+    static const TPalette palette = {clBlack, clWhite};
+    return palette;
+}
+
+constexpr int Expand(int value, int bits)
+{
+    return value * 255 / ((1 << bits) - 1);
+}
+
+void PutColor(TBitmap& bitmap, int x, int y, TColor color, const TPalette& palette)
+{
+    uint8_t* const row = bitmap.Row(y);
+    const auto put16 = [&](int value) {
+        row[2 * x] = value & 255;
+        row[2 * x + 1] = value >> 8;
+    };
+    switch (bitmap.Bits()) {
+    case 1: {
+        const uint8_t bit = 128 >> x % 8;
+        row[x / 8] = Nearest(palette, 2, color) ? row[x / 8] | bit : row[x / 8] & ~bit;
+        break;
+    }
+    case 4: {
+        const int shift = x % 2 ? 0 : 4;
+        row[x / 2] = (row[x / 2] & 240 >> shift) | Nearest(palette, 16, color) << shift;
+        break;
+    }
+    case 8:
+        row[x] = Nearest(palette, 256, color);
+        break;
+    case 15:
+        put16(RedOf(color) >> 3 << 10 | GreenOf(color) >> 3 << 5 | BlueOf(color) >> 3);
+        break;
+    case 16:
+        put16(RedOf(color) >> 3 << 11 | GreenOf(color) >> 2 << 5 | BlueOf(color) >> 3);
+        break;
+    case 24:
+        bitmap.Pixels(y)[x] = PixelOf(color);
+        break;
+    default:
+        bitmap.Pixels32(y)[x] = {BlueOf(color), GreenOf(color), RedOf(color), 0};
+    }
+}
+}
+
+void TBitmap::Recycle::operator()(uint8_t* block) const
+{
+    Store().Give(block, size);
+}
+
+std::unique_ptr<uint8_t[], TBitmap::Recycle> TBitmap::Allocate(std::size_t size)
+{
+    if (size == 0)
+        return {};
+    uint8_t* const block = Store().Take(size);
+    return {block, Recycle{size}};
+}
+
+TBitmap TBitmap::Raw(int width, int height, int bits)
+{
+    TBitmap bitmap;
+    bitmap.width = std::max(width, 0);
+    bitmap.height = std::max(height, 0);
+    bitmap.bits = bits;
+    const std::size_t rowbits = std::size_t(bitmap.width) * (bits == 15 ? 16 : bits);
+    bitmap.stride = (rowbits + 31) / 32 * 4;
+    bitmap.data = Allocate(bitmap.stride * bitmap.height);
+    return bitmap;
+}
+
+TBitmap::TBitmap(int width, int height, int bits) : TBitmap(Raw(width, height, bits))
+{
+    FillColor(clWhite);
+}
+
+TBitmap::TBitmap(const TBitmap& other) : TBitmap(Raw(other.width, other.height, other.bits))
+{
+    palette = other.palette;
+    if (data)
+        std::memcpy(data.get(), other.data.get(), stride * height);
+}
+
+TBitmap::TBitmap(TBitmap&& other) noexcept
+    : data(std::move(other.data)), palette(std::move(other.palette)), width(std::exchange(other.width, 0)),
+      height(std::exchange(other.height, 0)), bits(other.bits), stride(std::exchange(other.stride, 0))
+{
+}
+
+TBitmap& TBitmap::operator=(const TBitmap& other)
+{
+    if (this == &other)
+        return *this;
+    if (data && SameSize(other) && bits == other.bits) {
+        std::memcpy(data.get(), other.data.get(), stride * height);
+        palette = other.palette;
+        return *this;
+    }
+    return *this = TBitmap(other);
+}
+
+TBitmap& TBitmap::operator=(TBitmap&& other) noexcept
+{
+    if (this != &other) {
+        data = std::move(other.data);
+        palette = std::move(other.palette);
+        width = std::exchange(other.width, 0);
+        height = std::exchange(other.height, 0);
+        bits = other.bits;
+        stride = std::exchange(other.stride, 0);
+    }
+    return *this;
+}
+
+TColor TBitmap::Color(int x, int y) const
+{
+    const uint8_t* const row = Row(y);
+    const int word = bits == 15 || bits == 16 ? row[2 * x] | row[2 * x + 1] << 8 : 0;
+    switch (bits) {
+    case 1:
+        return (palette ? *palette : MonoPalette())[row[x / 8] >> (7 - x % 8) & 1];
+    case 4:
+        return (palette ? *palette : BasicPalette())[row[x / 2] >> (x % 2 ? 0 : 4) & 15];
+    case 8:
+        return Palette()[row[x]];
+    case 15:
+        return ColorOf(Expand(word >> 10 & 31, 5), Expand(word >> 5 & 31, 5), Expand(word & 31, 5));
+    case 16:
+        return ColorOf(Expand(word >> 11 & 31, 5), Expand(word >> 5 & 63, 6), Expand(word & 31, 5));
+    case 24:
+        return ColorOf(Pixels(y)[x]);
+    default:
+        return ColorOf(Pixels32(y)[x].r, Pixels32(y)[x].g, Pixels32(y)[x].b);
+    }
+}
+
+void TBitmap::SetSize(int newwidth, int newheight)
+{
+    if (newwidth == width && newheight == height)
+        return;
+    TBitmap grown = Raw(newwidth, newheight, bits);
+    grown.palette = palette;
+    if (newwidth > width || newheight > height)
+        grown.FillColor(clWhite);
+    const int columns = std::min(grown.width, width);
+    const std::size_t whole = std::size_t(columns) * (bits == 15 ? 16 : bits) / 8;
+    for (int y = 0; y < std::min(grown.height, height); ++y) {
+        std::memcpy(grown.Row(y), Row(y), whole);
+        for (int x = whole * 8 / bits; bits < 8 && x < columns; ++x)
+            PutColor(grown, x, y, Color(x, y), palette ? *palette : bits == 1 ? MonoPalette() : BasicPalette());
+    }
+    *this = std::move(grown);
+}
+
+void TBitmap::SetBits(int newbits)
+{
+    if (newbits == bits)
+        return;
+    TBitmap other = Raw(width, height, newbits);
+    // An 8-bit bitmap that passes through another format comes back with its old palette.
+    const auto former = bits == 8 && !palette ? std::make_shared<const TPalette>(GreyPalette()) : palette;
+    const TPalette& target = newbits == 1   ? MonoPalette()
+                             : newbits == 4 ? BasicPalette()
+                             : former       ? *former
+                                            : CubePalette();
+    if (newbits < 8)
+        other.Fill(0);
+    for (int y = 0; y < height; ++y) {
+        if (bits == 24 && newbits == 32) {
+            for (int x = 0; x < width; ++x)
+                other.Pixels32(y)[x] = {Pixels(y)[x].b, Pixels(y)[x].g, Pixels(y)[x].r, 0};
+        } else if (bits == 32 && newbits == 24) {
+            for (int x = 0; x < width; ++x)
+                other.Pixels(y)[x] = {Pixels32(y)[x].b, Pixels32(y)[x].g, Pixels32(y)[x].r};
+        } else {
+            for (int x = 0; x < width; ++x)
+                PutColor(other, x, y, Color(x, y), target);
+        }
+    }
+    if (newbits == 8)
+        other.palette = target == GreyPalette() ? nullptr : std::make_shared<const TPalette>(target);
+    else if (newbits > 8)
+        other.palette = former;
+    *this = std::move(other);
+}
+
+void TBitmap::Fill(uint8_t value)
+{
+    if (data)
+        std::memset(data.get(), value, stride * height);
+}
+
+void TBitmap::FillColor(TColor color)
+{
+    if (Empty())
+        return;
+    const TPixel pixel = PixelOf(color);
+    if (bits == 24 && pixel.b == pixel.g && pixel.g == pixel.r)
+        return Fill(pixel.b);
+    if (bits == 8)
+        return Fill(Nearest(Palette(), 256, color));
+    const TPalette& colors = palette ? *palette : bits == 1 ? MonoPalette() : BasicPalette();
+    for (int x = 0; x < width; ++x)
+        PutColor(*this, x, 0, color, colors);
+    for (int y = 1; y < height; ++y)
+        std::memcpy(Row(y), Row(0), stride);
+}
+
+void TBitmap::SetPalette(const TPalette& colors)
+{
+    palette = std::make_shared<const TPalette>(colors);
+}
+
+const TPalette& TBitmap::GreyPalette()
+{
+    static const TPalette palette = [] {
+        TPalette colors{};
+        for (int i = 0; i < 256; ++i)
+            colors[i] = ColorOf(i, i, i);
+        return colors;
+    }();
+    return palette;
+}
+
+QImage TBitmap::View()
+{
+    const auto view = std::as_const(*this).View();
+    if (view.isNull() || view.constBits() != data.get())
+        return view;
+    return QImage(data.get(), width, height, qsizetype(stride), view.format());
+}
+
+QImage TBitmap::View() const
+{
+    if (Empty())
+        return {};
+    const auto image = [&](QImage::Format format) {
+        return QImage(data.get(), width, height, qsizetype(stride), format);
+    };
+    switch (bits) {
+    case 8: {
+        if (!palette)
+            return image(QImage::Format_Grayscale8);
+        QImage indexed = image(QImage::Format_Indexed8);
+        QList<QRgb> colors;
+        for (const TColor color : *palette)
+            colors.append(qRgb(RedOf(color), GreenOf(color), BlueOf(color)));
+        indexed.setColorTable(colors);
+        return indexed;
+    }
+    case 15:
+        return image(QImage::Format_RGB555);
+    case 16:
+        return image(QImage::Format_RGB16);
+    case 24:
+        return image(QImage::Format_BGR888);
+    case 32:
+        return image(QImage::Format_RGB32);
+    default: {
+        TBitmap colors = *this;
+        colors.SetBits(24);
+        return colors.View().copy();
+    }
+    }
+}
+
+TBitmap TBitmap::FromImage(const QImage& image)
+{
+    if (image.isNull())
+        return {};
+    const int bits = image.format() == QImage::Format_Grayscale8 ? 8 : image.hasAlphaChannel() ? 32 : 24;
+    const QImage source = image.convertToFormat(bits == 8    ? QImage::Format_Grayscale8
+                                                : bits == 24 ? QImage::Format_BGR888
+                                                             : QImage::Format_ARGB32);
+    if (source.isNull())
+        throw std::bad_alloc();
+    TBitmap bitmap = Raw(image.width(), image.height(), bits);
+    for (int y = 0; y < bitmap.height; ++y)
+        std::memcpy(bitmap.Row(y), source.constScanLine(y), std::size_t(bitmap.width) * bits / 8);
+    return bitmap;
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include "platform/colors.h"
+#include "platform/geometry.h"
+
+#include <QImage>
+
+#include <array>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+
+using TPalette = std::array<TColor, 256>;
+
+// A picture in memory: 1, 4 or 8 bits with a palette, 15, 16 (5-6-5), 24 (B, G, R) or 32 bits (B, G, R and a
+// fourth byte of plain data). Row 0 is on top, rows are padded to 4 bytes. Copies are deep, moves are free.
+// What cannot be allocated throws std::bad_alloc.
+class TBitmap
+{
+public:
+    TBitmap() = default;
+    // White, the fourth byte 0; an 8-bit bitmap has the grey palette.
+    TBitmap(int width, int height, int bits = 24);
+    TBitmap(const TBitmap& other);
+    TBitmap(TBitmap&& other) noexcept;
+    TBitmap& operator=(const TBitmap& other);
+    TBitmap& operator=(TBitmap&& other) noexcept;
+
+    // The pixels hold anything until they are written.
+    static TBitmap Raw(int width, int height, int bits = 24);
+
+    int Width() const { return width; }
+    int Height() const { return height; }
+    int Bits() const { return bits; }
+    std::size_t Stride() const { return stride; }
+    bool Empty() const { return width == 0 || height == 0; }
+    TRect Box() const { return {0, 0, width, height}; }
+    bool SameSize(const TBitmap& other) const { return width == other.width && height == other.height; }
+
+    uint8_t* Row(int y) { return data.get() + y * stride; }
+    const uint8_t* Row(int y) const { return data.get() + y * stride; }
+    // Rows of a 24-bit and of a 32-bit bitmap.
+    TPixel* Pixels(int y) { return reinterpret_cast<TPixel*>(Row(y)); }
+    const TPixel* Pixels(int y) const { return reinterpret_cast<const TPixel*>(Row(y)); }
+    TPixel32* Pixels32(int y) { return reinterpret_cast<TPixel32*>(Row(y)); }
+    const TPixel32* Pixels32(int y) const { return reinterpret_cast<const TPixel32*>(Row(y)); }
+    TPixel Pixel(int x, int y) const { return Pixels(y)[x]; }
+
+    // The colour of any pixel of any format.
+    TColor Color(int x, int y) const;
+
+    // Keeps the top-left content; new area is white with fourth byte 0. An equal size changes nothing.
+    void SetSize(int width, int height);
+    // Keeps the picture: see ConvertedTo.
+    void SetBits(int bits);
+
+    // Every byte of the pixels.
+    void Fill(uint8_t value);
+    // Every pixel of an 8-, 24- or 32-bit bitmap; the fourth byte becomes 0, a grey plane takes the nearest grey.
+    void FillColor(TColor color);
+
+    const TPalette& Palette() const { return palette ? *palette : GreyPalette(); }
+    bool HasOwnPalette() const { return palette != nullptr; }
+    void SetPalette(const TPalette& colors);
+    void SetGreyPalette() { palette = nullptr; }
+    static const TPalette& GreyPalette();
+
+    // A view onto the pixels for Qt's painter and codecs, valid while the bitmap lives and keeps its size.
+    QImage View();
+    QImage View() const;
+    static TBitmap FromImage(const QImage& image);
+
+private:
+    struct Recycle
+    {
+        std::size_t size;
+        void operator()(uint8_t* block) const;
+    };
+    std::unique_ptr<uint8_t[], Recycle> data;
+    std::shared_ptr<const TPalette> palette;
+    int width = 0, height = 0, bits = 24;
+    std::size_t stride = 0;
+
+    static std::unique_ptr<uint8_t[], Recycle> Allocate(std::size_t size);
+};
+
+// The planes of a document: an 8-bit copy always carries the grey palette, so a byte is its value.
+class TkvBitmapEx : public TBitmap
+{
+public:
+    using TBitmap::TBitmap;
+    TkvBitmapEx() = default;
+    TkvBitmapEx(TBitmap other) : TBitmap(std::move(other)) { SetGreyPalette(); }
+};

@@ -1,0 +1,37 @@
+#pragma once
+// All rounding of the system. NaN, infinities and values out of range give 0.
+
+#include <cmath>
+#include <cstdint>
+
+constexpr bool FitsInt(double value)
+{
+    return value > -2147483649.0 && value < 2147483648.0;
+}
+
+// Toward zero.
+constexpr int Trunc(double value)
+{
+    return FitsInt(value) ? static_cast<int>(value) : 0;
+}
+
+// To the nearest integer, halves to even.
+inline int Round(double value)
+{
+    return Trunc(std::nearbyint(value));
+}
+
+constexpr int HalfUp(double value)
+{
+    return Trunc(value + 0.5);
+}
+
+constexpr int Clamp(int value, int low, int high)
+{
+    return value < low ? low : value > high ? high : value;
+}
+
+constexpr uint8_t Clamp255(int value)
+{
+    return static_cast<uint8_t>(Clamp(value, 0, 255));
+}

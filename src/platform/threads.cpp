@@ -1,0 +1,39 @@
+#include "platform/threads.h"
+
+#include <algorithm>
+#include <exception>
+#include <system_error>
+#include <thread>
+#include <vector>
+
+void RunBands(int rows, int n, const std::function<void(int first, int last)>& work)
+{
+    n = std::clamp(n, 1, 16);
+    const int height = rows / n;
+    std::vector<std::exception_ptr> failures(n);
+    const auto band = [&](int i) {
+        const int first = i * height, last = i == n - 1 ? rows : first + height;
+        if (first >= last)
+            return;
+        try {
+            work(first, last);
+        } catch (...) {
+            failures[i] = std::current_exception();
+        }
+    };
+    {
+        std::vector<std::jthread> workers;
+        workers.reserve(n);
+        for (int i = 0; i < n - 1 && height > 0; ++i) {
+            try {
+                workers.emplace_back(band, i);
+            } catch (const std::system_error&) {
+                band(i);
+            }
+        }
+        band(n - 1);
+    }
+    for (const auto& failure : failures)
+        if (failure)
+            std::rethrow_exception(failure);
+}

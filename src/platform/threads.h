@@ -1,0 +1,16 @@
+#pragma once
+
+#include <functional>
+
+// Splits the rows 0 .. rows - 1 into n (at most 16) equal bands, the remainder in the last one, runs
+// work(first, last exclusive) on them side by side and returns when all are done. A band that gets no
+// thread runs on the caller. An exception of a band is thrown again here, after the join.
+void RunBands(int rows, int n, const std::function<void(int first, int last)>& work);
+
+// Builds a second variant of a hot kernel for newer processors and chooses at run time. The bytes stay the
+// same: only integers and uncontracted floating point are used.
+#if defined(__x86_64__) && defined(__gnu_linux__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__)
+#define KV_FAST __attribute__((target_clones("default", "avx2")))
+#else
+#define KV_FAST
+#endif

@@ -1,0 +1,68 @@
+#include "platform/bitmap.h"
+#include "platform/numbers.h"
+#include "platform/threads.h"
+#include "support/golden.h"
+
+#include <gtest/gtest.h>
+
+#include <limits>
+
+TEST(Numbers, RoundInTheirOwnWay)
+{
+    const double nan = std::numeric_limits<double>::quiet_NaN(), infinity = std::numeric_limits<double>::infinity();
+    const struct { double value; int round, trunc, halfup; } cases[] = {
+        {2.5, 2, 2, 3}, {3.5, 4, 3, 4}, {-1.5, -2, -1, -1}, {-0.2, 0, 0, 0},
+        {nan, 0, 0, 0}, {infinity, 0, 0, 0}, {3e9, 0, 0, 0}, {2147483647.0, 2147483647, 2147483647, 2147483647},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(Round(c.value), c.round) << c.value;
+        EXPECT_EQ(Trunc(c.value), c.trunc) << c.value;
+        EXPECT_EQ(HalfUp(c.value), c.halfup) << c.value;
+    }
+}
+
+TEST(Bitmap, KeepsThePictureWhenItsFormatOrSizeChanges)
+{
+    TBitmap bitmap = PictureOf("C(3,2,#FF0000,#00FF00,#0000FF,#FFFFFF,#000000,#808080)").colors;
+    for (const int bits : {1, 4, 8, 15, 16, 32}) {
+        TBitmap other = bitmap;
+        other.SetBits(bits);
+        EXPECT_EQ(other.Bits(), bits);
+        EXPECT_EQ(other.Color(0, 1), clWhite) << bits;
+        EXPECT_EQ(other.Color(1, 1), clBlack) << bits;
+        EXPECT_EQ(other.Color(0, 0), bits == 1 ? clBlack : ColorOf(255, 0, 0)) << bits;
+        other.SetSize(5, 1);
+        EXPECT_EQ(other.Color(4, 0), clWhite) << bits;
+        EXPECT_EQ(other.Color(1, 0), bits == 1 ? clBlack : ColorOf(0, 255, 0)) << bits;
+    }
+    bitmap.SetBits(32);
+    EXPECT_EQ(bitmap.Pixels32(0)[0].a, 0);
+}
+
+TEST(Bitmap, PlanesCarryTheGreyPalette)
+{
+    TBitmap colored(2, 1, 8);
+    TPalette palette{};
+    palette[7] = ColorOf(1, 2, 3);
+    colored.SetPalette(palette);
+    colored.Fill(7);
+    const TkvBitmapEx plane = colored;
+    EXPECT_EQ(plane.Color(0, 0), ColorOf(7, 7, 7));
+    colored.SetBits(24);
+    EXPECT_EQ(colored.Color(1, 0), ColorOf(1, 2, 3));
+    colored.SetBits(8);
+    EXPECT_EQ(colored.Row(0)[0], 7);
+}
+
+TEST(Threads, CoverEveryRowOnceAndPassFailuresOn)
+{
+    for (const int rows : {0, 3, 10, 1000}) {
+        std::vector<int> seen(rows);
+        RunBands(rows, 8, [&](int first, int last) {
+            for (int y = first; y < last; ++y)
+                ++seen[y];
+        });
+        EXPECT_EQ(std::count(seen.begin(), seen.end(), 1), rows);
+    }
+    EXPECT_THROW(RunBands(10, 4, [](int, int) { throw std::bad_alloc(); }), std::bad_alloc);
+}
