@@ -1,0 +1,96 @@
+#pragma once
+
+#include "docwindow/tool.h"
+#include "model/document.h"
+
+#include <QMdiSubWindow>
+
+#include <memory>
+
+class TPictureView;
+
+namespace kvimage
+{
+class TForm1;
+class TDocHistory;
+
+// A document window: one layered picture with its rulers, its tools and its undo history.
+class TForm2 : public QMdiSubWindow
+{
+    Q_OBJECT
+public:
+    explicit TForm2(TForm1& main);
+    ~TForm2() override;
+
+    TForm1& Main;
+    const std::unique_ptr<TqzImageVcl> qzImg;
+    int DocID = 0;
+    bool docchanged = false; // unsaved changes
+
+    // view.cpp: what the window shows
+    TPictureView& View() const;
+    void FormShow();     // rulers by the unit chosen in the main window
+    void FormActivate(); // palettes, swatches and menus follow this document
+    void FormResize();   // after every change of size, zoom or rulers
+    void FormPaint();    // composite, guides and handles again
+    void RefCPUSIMD();   // threads from the settings
+
+    // What follows a change of a layer's pixels: its effects, the composite, the view, the palettes.
+    void UpdateLayerChange(int LayerID);
+    // The same without effects: recomposes and repaints all.
+    void RefreshAll();
+
+    // input.cpp: events to tools
+    int ToolCode() const;
+    void SetToolCode(int code);
+    TTool* CurrentTool() const;
+    bool Busy() const;    // a drag or an open outline is in progress
+    void FinishTool();    // before another tool or a command
+    void FormKeyDown(int key, Qt::KeyboardModifiers shift);
+    void FormKeyUp(int key, Qt::KeyboardModifiers shift);
+    void qzImgDblClick(); // completes an open outline
+
+    // guides.cpp: positions that snap; Ctrl holds the snapping off or on as the guide settings say
+    void ApplyCKLine(int& x, int& y, Qt::KeyboardModifiers Shift);      // a pointer, view coordinates
+    void ApplyCKLineSel(int& x, int& y, Qt::KeyboardModifiers Shift);   // a selection's origin, picture coordinates
+    void ApplyCKLineLayer(int& x, int& y, Qt::KeyboardModifiers Shift); // a layer's position, picture coordinates
+
+    // transform.cpp: handles around the selection or the layer
+    void clearmvsh();         // ends the transform
+    void ReSetSelrgn();       // handles for the selection
+    void ReSetLayerSizeV();   // handles for the layers that move together
+    std::vector<int> GetLayerIDS() const; // the current layer first
+
+    // The undo history. Each recorder is called before the change.
+    TDocHistory& History() const;
+    void UnDoHistory();
+    void ReDoHistory();
+    void AddLayerChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct, bool UseData,
+                               bool UseMask8, bool UseMark);
+    void AddLayerStyleChangeHistory(const QString& nName, int nLayerID);
+    void AddMulLayerStyleChangeHistory(const QString& nName, const std::vector<int>& nLayerIDS);
+    void AddLayerMoveHistory(const QString& nName, int nLayerID, bool UseGroup);
+    void AddLayerGroupMoveHistory(const QString& nName, const std::vector<int>& nLayerIDS);
+    void AddLayerGroupDataChangeHistory(const QString& nName, const std::vector<int>& nLayerIDS);
+    void AddLayerSwapHistory(const QString& nName, int nLayerID1, int nLayerID2, int nCurrID);
+    void AddLayerTypeChangeHistory(const QString& nName, int nLayerID);
+    void AddLayerNameChangeHistory(const QString& nName, int nLayerID);
+    void AddLayerAcModeChangeHistory(const QString& nName, int nLayerID);
+    void AddLayerTMChangeHistory(const QString& nName, int nLayerID);
+    void AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct);
+    void AddLayerAddMaskHistory(const QString& nName, int nLayerID);
+    void AddLayerDelMaskHistory(const QString& nName, int nLayerID);
+    void AddFileChangeHistory(const QString& nName); // the whole document
+    void AddLayerAddHistory(const QString& nName, int nLayerID);
+    void AddLayerDelHistory(const QString& nName, int nLayerID);
+    void AddLayerAddMulHistory(const QString& nName, const std::vector<int>& nLayerIDS);
+    void AddLayerDelMulHistory(const QString& nName, const std::vector<int>& nLayerIDS);
+    void AddSelRgnChangeHistory(const QString& nName);
+    void AddSelrgnMoveHistory(const QString& nName);
+    void AddCanvasChangeHistory(const QString& nName);
+
+private:
+    struct TState;
+    const std::unique_ptr<TState> state;
+};
+}

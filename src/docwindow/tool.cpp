@@ -1,0 +1,26 @@
+#include "docwindow/tool.h"
+
+#include <map>
+
+namespace kvimage
+{
+static std::map<int, std::function<std::unique_ptr<TTool>()>>& Tools()
+{
+    static std::map<int, std::function<std::unique_ptr<TTool>()>> tools;
+    return tools;
+}
+
+TToolRow::TToolRow(int code, std::function<std::unique_ptr<TTool>()> make) : TToolRow({code}, std::move(make)) {}
+
+TToolRow::TToolRow(std::initializer_list<int> codes, std::function<std::unique_ptr<TTool>()> make)
+{
+    for (const int code : codes)
+        Tools()[code] = make;
+}
+
+std::unique_ptr<TTool> MakeTool(int code)
+{
+    const auto found = Tools().find(code);
+    return found == Tools().end() ? nullptr : found->second();
+}
+}

@@ -1,0 +1,55 @@
+#pragma once
+// A tool is a class with press, move and release and a state of its own. A table maps the tool code to it:
+//     static const TToolRow pencil{8, [] { return std::make_unique<TPencil>(); }};
+
+#include "docwindow/tool_options.h"
+#include "platform/geometry.h"
+
+#include <Qt>
+
+#include <functional>
+#include <memory>
+
+class QPainter;
+
+namespace kvimage
+{
+class TForm2;
+
+struct TToolEvent
+{
+    int X = 0, Y = 0;           // view coordinates, snapped to guides; may lie outside the picture
+    TPoint Exact;               // the same without snapping
+    Qt::KeyboardModifiers Shift;
+    Qt::MouseButton Button = Qt::NoButton;
+    const TToolOptions& Options; // the option bar at this moment
+};
+
+class TTool
+{
+public:
+    virtual ~TTool() = default;
+    virtual void Press(TForm2& document, const TToolEvent& event) = 0;
+    virtual void Move(TForm2& document, const TToolEvent& event) = 0;
+    virtual void Release(TForm2& document, const TToolEvent& event) = 0;
+    virtual void DoubleClick(TForm2&, const TToolEvent&) {}
+
+    // A drag or an open outline is in progress. The tool that began a stroke gets every event until it ends.
+    virtual bool Busy() const { return false; }
+    // Another tool is chosen, or a command begins: complete or drop what is open.
+    virtual void Finish(TForm2&) {}
+    // Delete or Backspace while busy: the last point goes.
+    virtual void RemovePoint(TForm2&) {}
+    // Rubber bands and handles over the picture, in view coordinates, at every repaint.
+    virtual void Paint(TForm2&, QPainter&) {}
+};
+
+struct TToolRow
+{
+    TToolRow(int code, std::function<std::unique_ptr<TTool>()> make);
+    TToolRow(std::initializer_list<int> codes, std::function<std::unique_ptr<TTool>()> make);
+};
+
+// A new tool for the code; null for a code without a tool.
+std::unique_ptr<TTool> MakeTool(int code);
+}

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "docwindow/tool_options.h"
+#include "platform/bitmap.h"
+
+#include <QMainWindow>
+
+#include <memory>
+
+class QMdiArea;
+
+namespace kvimage
+{
+class TForm2;
+class TForm29;
+class TTools;
+class THistory;
+class TOpn;
+class TCor;
+
+// The main window: menus, tool bar, option bar, palettes and the documents between them.
+class TForm1 : public QMainWindow
+{
+    Q_OBJECT
+public:
+    TForm1();
+    ~TForm1() override;
+
+    // documents.cpp
+    TForm2* ActiveDocument() const; // null without one
+    std::vector<TForm2*> Documents() const;
+    TForm2* NewDocument();          // an empty window; the caller fills its model and shows it
+
+    // The palettes.
+    TTools& Tools() const;        // toolbox with the two colours
+    THistory& LayersPalette() const;
+    TOpn& Navigator() const;
+    TCor& ColorTable() const;
+    TForm29& MaskThumbnail() const;
+
+    int ToolCode() const;
+    void SetToolCode(int code);   // as a click on the tool's button
+    TToolOptions ToolOptions() const;
+
+    // status.cpp: panel 0 activity, 1 picture size, 2 hints and times
+    void SetStatus(int panel, const QString& text);
+    void ShowProgress(int max, int value); // value 0 hides the bar
+
+    // The item of a menu or the tool bar by its name.
+    QAction* Item(const QString& name) const;
+    void RunItem(const QString& name); // as a click
+    void BeforeCommand();              // ends a transform, shows a due help tip
+
+    // What follows a change of the active document.
+    void UpdateZoomBmp();                 // navigator picture
+    void UpdateZoomRct();                 // its frame and the zoom
+    void UpdateLayerList();               // the whole layers palette
+    void updateLayerZoom(int index);      // one thumbnail
+    void updateLayerMarkZoom(int index);  // one mask thumbnail
+    void updateLayerInfo(int index);      // blend mode, opacity, position
+    void updateInfo(int x, int y);        // colour and position under the pointer, view coordinates
+    void RefHistoryEnabled();             // undo and redo
+    void UpdateMenus();                   // enables what the document allows
+
+    // view commands
+    void SetImgZoom(double Value);
+    void GetMaxZoomV(double& v) const;
+
+    // Layers of the active document, with undo step and refresh; see commands/.
+    bool InsertLayerFromBitmap(int index, const TBitmap& Srcbmp, const QString& nLayerName, bool nAddHistory);
+    bool AddFileLayer(const QString& path);
+    void RemoveLayerAL(int index);
+
+    // Opens a file as a new document; the one door for dialogs, drops, the command line and other programs.
+    bool OpenFile(const QString& path);
+    // The outcome of a save, for the question when a window closes.
+    enum TSaved { Written, Cancelled, Failed };
+    TSaved SaveDocument(TForm2& document);
+
+private:
+    struct TState;
+    const std::unique_ptr<TState> state;
+};
+
+// The open main window; one for each process.
+TForm1& MainWindow();
+}
