@@ -1,0 +1,172 @@
+#include "platform/files.h"
+
+#include "platform/settings.h"
+
+#include <QCoreApplication>
+#include <QDesktopServices>
+#include <QFile>
+#include <QFileInfo>
+#include <QRandomGenerator>
+#include <QStandardPaths>
+#include <QUrl>
+
+#include <algorithm>
+#include <cstdio>
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace
+{
+QString Folder(const QString& path)
+{
+    return path.endsWith('/') ? path : path + '/';
+}
+
+// An own folder that nobody else can enter.
+bool MakePrivate(const QString& path)
+{
+    const QByteArray name = QFile::encodeName(path);
+    struct stat about;
+    return (mkdir(name, 0700) == 0 || errno == EEXIST) && lstat(name, &about) == 0 &&
+           S_ISDIR(about.st_mode) && about.st_uid == getuid() &&
+           ((about.st_mode & 0777) == 0700 || chmod(name, 0700) == 0);
+}
+
+QStringList& TempFiles()
+{
+    static QStringList files;
+    return files;
+}
+
+bool BeforeInList(const QString& a, const QString& b)
+{
+    const int order = a.compare(b, Qt::CaseInsensitive);
+    return order < 0 || (order == 0 && a < b);
+}
+}
+
+QString ProgramPath()
+{
+    return Folder(QCoreApplication::applicationDirPath());
+}
+
+QString ContentRootPath()
+{
+    const QString program = ProgramPath();
+    for (const char* folder : {"", "../../", "../"})
+        if (QFileInfo(program + folder + "PenStyle").isDir())
+            return Folder(QDir::cleanPath(program + folder));
+    return program;
+}
+
+QString UserDataPath()
+{
+    const QString path = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/kvimage/";
+    return QDir().mkpath(path) ? path : GetTempDir();
+}
+
+QString HistoryPath()
+{
+    const QString path = Folder(RegReadStr("Path", "HistoryPath", GetTempDir() + "History/"));
+    return QDir().mkpath(path) ? path : GetTempDir();
+}
+
+QString GetTempDir()
+{
+    const QString shared = QDir::tempPath() + "/kvimage-" + QString::number(getuid());
+    if (MakePrivate(shared))
+        return shared + '/';
+    // Somebody else has taken the name.
+    const QString cache = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
+    QDir().mkpath(cache);
+    MakePrivate(cache + "/kvimage");
+    return cache + "/kvimage/";
+}
+
+QString kvGetTempFile(const QString& next, const QString& nph)
+{
+    const QString folder = nph.isEmpty() ? GetTempDir() : Folder(FindFile(nph));
+    if (!QFileInfo(folder).isWritable())
+        return {};
+    for (int i = 0; i < 1000000; ++i) {
+        QFile file(folder + "~kvimagetemp" + QString::number(i) + next);
+        if (!file.exists() && file.open(QIODevice::NewOnly)) {
+            file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+            TempFiles() << file.fileName();
+            return file.fileName();
+        }
+    }
+    return {};
+}
+
+void DeleteTempFiles()
+{
+    for (const QString& file : std::exchange(TempFiles(), {}))
+        QFile::remove(file);
+}
+
+QString FindFile(const QString& path)
+{
+    if (path.isEmpty() || QFileInfo::exists(path))
+        return path;
+    const QString native = QString(path).replace('\\', '/');
+    if (QFileInfo::exists(native))
+        return native;
+    const auto cut = native.lastIndexOf('/', native.endsWith('/') ? -2 : -1);
+    const QString name = native.mid(cut + 1), plain = name.endsWith('/') ? name.chopped(1) : name;
+    const QString folder = cut < 0 ? QString() : cut == 0 ? "/" : FindFile(native.left(cut)) + '/';
+    for (const QString& entry :
+         QDir(folder.isEmpty() ? "." : folder).entryList(QDir::AllEntries | QDir::Hidden, QDir::Name))
+        if (entry.compare(plain, Qt::CaseInsensitive) == 0)
+            return folder + entry + (name.endsWith('/') ? "/" : "");
+    return folder + name;
+}
+
+QStringList GetFileList(const QString& mask, QDir::Filters kind)
+{
+    const QString native = QString(mask).replace('\\', '/');
+    const auto cut = native.lastIndexOf('/') + 1;
+    const QString pattern = native.mid(cut);
+    const QDir folder(cut == 0 ? "." : FindFile(native.left(cut)));
+    QStringList names =
+        folder.entryList({pattern == "*.*" ? "*" : pattern}, kind | QDir::NoDotAndDotDot, QDir::NoSort);
+    std::sort(names.begin(), names.end(), BeforeInList);
+    return names;
+}
+
+bool ReplaceFile(const QString& path, const std::function<bool(QIODevice& file)>& write)
+{
+    const QFileInfo old(path);
+    const QString target = old.exists() ? old.canonicalFilePath() : old.absoluteFilePath();
+    if (old.isDir())
+        return false;
+    QFile file(QFileInfo(target).path() + "/.~" +
+               QString::number(QRandomGenerator::system()->generate64(), 36));
+    if (!file.open(QIODevice::ReadWrite | QIODevice::NewOnly))
+        return false;
+    struct TRemoval
+    {
+        QFile& file;
+        ~TRemoval() { file.remove(); } // has no effect once the file has its new name
+    } removal{file};
+    if (!write(file) || !file.flush() || file.error() != QFile::NoError || fsync(file.handle()) != 0)
+        return false;
+    if (old.exists())
+        file.setPermissions(old.permissions());
+    file.close();
+    return std::rename(QFile::encodeName(file.fileName()), QFile::encodeName(target)) == 0;
+}
+
+bool ReplaceFile(const QString& path, const QByteArray& content)
+{
+    return ReplaceFile(path, [&](QIODevice& file) { return file.write(content) == content.size(); });
+}
+
+bool OpenWithDesktop(const QString& pathOrUrl)
+{
+    const QString path = FindFile(pathOrUrl);
+    return QDesktopServices::openUrl(QFileInfo::exists(path)
+                                         ? QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath())
+                                         : QUrl(pathOrUrl, QUrl::StrictMode));
+}

@@ -1,0 +1,38 @@
+#pragma once
+// Folders and files. Paths may come with both separators and in any letter case; folders end with "/".
+
+#include <QDir>
+#include <QString>
+#include <QStringList>
+
+#include <functional>
+
+class QIODevice;
+
+QString ProgramPath();
+// The folder that holds the shipped content: the program's, or the one that is one or two levels above it.
+QString ContentRootPath();
+// What the user adds beside the shipped content.
+QString UserDataPath();
+// Snapshots of the undo history; a setting.
+QString HistoryPath();
+// Private to the user and the same for both programs.
+QString GetTempDir();
+
+// A new empty file "~kvimagetemp" + number + next in the folder, the temporary one by default. Nobody else
+// gets the same name. Deleted at the program's end. Empty when none can be made.
+QString kvGetTempFile(const QString& next, const QString& nph = {});
+void DeleteTempFiles();
+
+// The existing file or folder that the path means; without one the path as the system writes it.
+QString FindFile(const QString& path);
+// The names that match a path with a mask such as "Mask\*.bmp", in name order.
+QStringList GetFileList(const QString& mask, QDir::Filters kind = QDir::Files);
+
+// Writes a file beside the target and puts it in its place when it is complete and safe on the disk. On
+// failure (also when the writer answers false or throws) the old file stays as it was.
+bool ReplaceFile(const QString& path, const std::function<bool(QIODevice& file)>& write);
+bool ReplaceFile(const QString& path, const QByteArray& content);
+
+// Opens a file, a folder or a page with the program that the desktop has for it.
+bool OpenWithDesktop(const QString& pathOrUrl);

@@ -1,0 +1,117 @@
+#include "platform/settings.h"
+
+#include "platform/files.h"
+#include "platform/texts.h"
+
+#include <QFile>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QLockFile>
+#include <QStandardPaths>
+
+#include <functional>
+
+namespace
+{
+QString StoreFolder()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/kvimage/";
+}
+
+QJsonObject ReadStore()
+{
+    QFile file(StoreFolder() + "settings.json");
+    return file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()).object() : QJsonObject();
+}
+
+// Changes the keys of one root. Two programs may do so at the same time.
+void ChangeStore(TRoot root, const std::function<void(QJsonObject& keys)>& change)
+{
+    const QString folder = StoreFolder(), name = QString::number(int(root));
+    QDir().mkpath(folder);
+    QLockFile lock(folder + "settings.lock");
+    if (!lock.tryLock(5000))
+        throw TSettingsError("无法保存设置。");
+    QJsonObject store = ReadStore(), keys = store[name].toObject();
+    change(keys);
+    if (keys == store[name].toObject())
+        return;
+    store[name] = keys;
+    if (!ReplaceFile(folder + "settings.json", QJsonDocument(store).toJson()))
+        throw TSettingsError("无法保存设置。");
+}
+
+QString PlainKey(const QString& key)
+{
+    return key.split('\\', Qt::SkipEmptyParts).join('\\');
+}
+
+QString SectionKey(const QString& section)
+{
+    return "Software\\Korvane图像处理系统\\" + section;
+}
+}
+
+std::optional<QString> ReadSetting(TRoot root, const QString& key, const QString& name)
+{
+    const QJsonValue value = ReadStore()[QString::number(int(root))][PlainKey(key)][name];
+    if (value.isUndefined())
+        return {};
+    if (!value.isString())
+        throw TSettingsError("设置“" + name.toStdString() + "”的类型不正确。");
+    return value.toString();
+}
+
+void WriteSetting(TRoot root, const QString& key, const QString& name, const QString& value)
+{
+    ChangeStore(root, [&](QJsonObject& keys) {
+        QJsonObject values = keys[PlainKey(key)].toObject();
+        values[name] = value;
+        keys[PlainKey(key)] = values;
+    });
+}
+
+void DeleteSetting(TRoot root, const QString& key, const QString& name)
+{
+    ChangeStore(root, [&](QJsonObject& keys) {
+        QJsonObject values = keys[PlainKey(key)].toObject();
+        values.remove(name);
+        keys[PlainKey(key)] = values;
+    });
+}
+
+void DeleteSettingsKey(TRoot root, const QString& key)
+{
+    ChangeStore(root, [plain = PlainKey(key)](QJsonObject& keys) {
+        for (const QString& other : keys.keys())
+            if (other == plain || other.startsWith(plain + '\\'))
+                keys.remove(other);
+    });
+}
+
+QString RegReadStr(const QString& section, const QString& name, const QString& defaultValue)
+{
+    const QString value = ReadSetting(TRoot::User, SectionKey(section), name).value_or(QString());
+    return value.isEmpty() ? defaultValue : value;
+}
+
+int RegReadInt(const QString& section, const QString& name, int defaultValue)
+{
+    const QString value = RegReadStr(section, name, {});
+    return value.isEmpty() ? defaultValue : StrictInt(value);
+}
+
+void RegWriteStr(const QString& section, const QString& name, const QString& value)
+{
+    WriteSetting(TRoot::User, SectionKey(section), name, value);
+}
+
+void RegWriteInt(const QString& section, const QString& name, int value)
+{
+    RegWriteStr(section, name, QString::number(value));
+}
+
+void RegDelValue(const QString& section, const QString& name)
+{
+    DeleteSetting(TRoot::User, SectionKey(section), name);
+}

@@ -1,0 +1,75 @@
+#include "platform/files.h"
+#include "platform/random.h"
+
+#include <gmock/gmock.h>
+
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+#include <stdexcept>
+
+#include <sys/stat.h>
+
+using testing::ElementsAre;
+
+static QByteArray Content(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+TEST(Files, TemporaryFilesArePrivateAndNeverShared)
+{
+    struct stat about;
+    ASSERT_EQ(stat(QFile::encodeName(GetTempDir()), &about), 0);
+    EXPECT_EQ(about.st_mode & 0777, 0700u);
+    const QString first = kvGetTempFile(".tmp"), second = kvGetTempFile(".tmp");
+    EXPECT_EQ(first, GetTempDir() + "~kvimagetemp0.tmp");
+    EXPECT_EQ(second, GetTempDir() + "~kvimagetemp1.tmp");
+    EXPECT_EQ(kvGetTempFile(".tmp", "/no/such/folder"), "");
+    DeleteTempFiles();
+    EXPECT_FALSE(QFile::exists(first) || QFile::exists(second));
+}
+
+TEST(Files, AreFoundInAnyLetterCaseAndListedByName)
+{
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QDir(folder.path()).mkpath("Mask/Soft"));
+    for (const char* name : {"Mask/b.BMP", "Mask/A.bmp", "Mask/100.bmp", "Mask/8.bmp", "Mask/x.txt"})
+        ASSERT_TRUE(ReplaceFile(folder.filePath(name), QByteArray("x")));
+    EXPECT_EQ(FindFile(folder.path() + "\\mask\\a.BMP"), folder.filePath("Mask/A.bmp"));
+    EXPECT_EQ(FindFile(folder.path() + "\\MASK\\"), folder.filePath("Mask/"));
+    EXPECT_EQ(FindFile(folder.path() + "\\mask\\new.bmp"), folder.filePath("Mask/new.bmp"));
+    EXPECT_THAT(GetFileList(folder.path() + "\\mask\\*.bmp"),
+                ElementsAre("100.bmp", "8.bmp", "A.bmp", "b.BMP"));
+    EXPECT_THAT(GetFileList(folder.path() + "/mask/*.*", QDir::Dirs), ElementsAre("Soft"));
+}
+
+TEST(Files, AreReplacedOnlyWhenComplete)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.bmp");
+    ASSERT_TRUE(ReplaceFile(path, QByteArray("old")));
+    EXPECT_FALSE(ReplaceFile(path, [](QIODevice& file) { return file.write("half") < 0; }));
+    EXPECT_THROW(ReplaceFile(path, [](QIODevice&) -> bool { throw std::runtime_error("full"); }),
+                 std::runtime_error);
+    EXPECT_EQ(Content(path), "old");
+    QFile::setPermissions(path, QFile::ReadOwner);
+    EXPECT_TRUE(ReplaceFile(path, QByteArray("new")));
+    EXPECT_EQ(Content(path), "new");
+    EXPECT_FALSE(ReplaceFile(folder.filePath("none/a.bmp"), QByteArray("x")));
+    EXPECT_FALSE(ReplaceFile(folder.path(), QByteArray("x")));
+    EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("a.bmp"));
+}
+
+TEST(Random, RepeatsFromItsSeed)
+{
+    SeedRandom(7);
+    const int first = Random(1000);
+    SeedRandom(7);
+    EXPECT_EQ(Random(1000), first);
+    EXPECT_EQ(Random(0), 0);
+    EXPECT_EQ(Random(1), 0);
+}
