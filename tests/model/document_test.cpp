@@ -199,9 +199,10 @@ TEST(Document, PaintsTheVisiblePartPieceByPiece)
             view.clip = {-1000, -1000, 5000, 5000};
             img->RefDraw();
             const QString whole = Fingerprint(view.bitmap);
-            if (!filtered && zoom >= 1)
-                EXPECT_EQ(view.bitmap.Color(2, 1),
-                          img->ShowBmp.Color((view.origin.x + 2.5) / zoom, (view.origin.y + 1.5) / zoom));
+            if (!filtered && zoom >= 1) {
+                const TPoint real{int((view.origin.x + 2.5) / zoom), int((view.origin.y + 1.5) / zoom)};
+                EXPECT_EQ(view.bitmap.Color(2, 1), img->ShowBmp.Color(real.x, real.y));
+            }
             view.bitmap.Fill(255);
             for (const TRect& part :
                  {TRect{-5, -5, 13, 400}, TRect{13, -5, 400, 7}, TRect{13, 7, 400, 400}}) {
