@@ -1,11 +1,9 @@
 #include "model/document.h"
-#include "platform/files.h"
 #include "platform/gif.h"
 #include "platform/numbers.h"
 #include "platform/pictures.h"
 #include "platform/rex.h"
 
-#include <QFile>
 #include <QFileInfo>
 
 #include <new>
@@ -56,12 +54,6 @@ TPlanes PlanesOf(const TGIFImage& gif)
     return {std::move(colors), std::move(alpha)};
 }
 
-std::optional<TGIFImage> GifFile(const QString& filename)
-{
-    QFile file(FindFile(filename));
-    return file.open(QIODevice::ReadOnly) ? ReadGif(file.readAll()) : std::nullopt;
-}
-
 // Any picture file but a GIF, on its way into a layer: only some kinds bring their alpha.
 std::optional<TBitmap> LayerPicture(const QString& filename)
 {
@@ -98,6 +90,14 @@ bool Append(TqzImageVcl& img, TPlanes planes)
     img.CanDraw = true;
     return true;
 }
+
+// The newest layer moves down to its place; those from there on move up.
+bool PlaceNewest(TqzImageVcl& img, int index)
+{
+    std::rotate(img.Layers + index, img.Layers + img.LayerCount - 1, img.Layers + img.LayerCount);
+    img.CurrID = index;
+    return true;
+}
 }
 
 bool TqzImageVcl::AddLayerFromBitmap(const TBitmap& bmp)
@@ -114,7 +114,7 @@ bool TqzImageVcl::AddLayerFromFile(const QString& Filename)
 {
     return Attempt([&] {
         if (isGiffile(Filename)) {
-            const auto gif = GifFile(Filename);
+            const auto gif = ReadGifFile(Filename);
             return gif && AddLayerFromGIF(*gif);
         }
         if (Filename.endsWith(".rex", Qt::CaseInsensitive))
@@ -179,7 +179,7 @@ bool TqzImageVcl::LayerAssignFile(int index, const QString& filename)
 {
     return Attempt([&] {
         if (isGiffile(filename)) {
-            const auto gif = GifFile(filename);
+            const auto gif = ReadGifFile(filename);
             return gif && LayerAssignGif(index, *gif);
         }
         const auto picture = LayerPicture(filename);
@@ -187,25 +187,12 @@ bool TqzImageVcl::LayerAssignFile(int index, const QString& filename)
     });
 }
 
-namespace
-{
-// The newest layer moves down to its place.
-bool PlaceAbove(TqzImageVcl& img, int index)
-{
-    for (int k = img.LayerCount - 1; k > index + 1; --k)
-        if (!img.ReSetIndex(k, k - 1))
-            return false;
-    img.CurrID = index + 1;
-    return true;
-}
-}
-
 bool TqzImageVcl::InsertLayer1(int Index, const TBitmap& Srcbmp)
 {
-    return Index >= -1 && Index < LayerCount && AddLayerFromBitmap(Srcbmp) && PlaceAbove(*this, Index);
+    return Index >= -1 && Index < LayerCount && AddLayerFromBitmap(Srcbmp) && PlaceNewest(*this, Index + 1);
 }
 
 bool TqzImageVcl::InsertLayerFromfile(int index, const QString& filename)
 {
-    return index >= -1 && index < LayerCount && AddLayerFromFile(filename) && PlaceAbove(*this, index);
+    return index >= -1 && index < LayerCount && AddLayerFromFile(filename) && PlaceNewest(*this, index + 1);
 }

@@ -74,7 +74,12 @@ template <class T> void Put(QByteArray& out, T value)
 }
 
 // The directory that an item belongs to.
-enum TPart { Main, Details, Position };
+enum TPart
+{
+    Main,
+    Details,
+    Position
+};
 
 TPart PartOf(uint16_t id)
 {

@@ -8,7 +8,10 @@
 
 enum TExifId : uint16_t
 {
-    exOrientation = 274, exXResolution = 282, exYResolution = 283, exSoftware = 305
+    exOrientation = 274,
+    exXResolution = 282,
+    exYResolution = 283,
+    exSoftware = 305
 };
 
 struct TExifItem

@@ -7,5 +7,6 @@
 
 #include <optional>
 
-// In the picture's own size. The fourth byte of 32 bits is the alpha; pixels of the transparent colour are clear.
+// In the picture's own size. The fourth byte of 32 bits is the alpha; pixels of the transparent colour are
+// clear.
 QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent = {});

@@ -21,8 +21,8 @@ struct TStep
     quint32 operation;
 };
 
-// A transparent colour takes two steps: a mask leaves the ground where it is white, then the picture is laid into
-// the black rest.
+// A transparent colour takes two steps: a mask leaves the ground where it is white, then the picture is laid
+// into the black rest.
 std::vector<TStep> StepsFor(const TBitmap& bitmap, std::optional<TColor> transparent)
 {
     const auto dib = [](const TBitmap& picture) { return WriteBmp(picture).mid(14); };
@@ -67,7 +67,9 @@ QByteArray WriteWmf(const TBitmap& bitmap, std::optional<TColor> transparent)
     record(0x020B, {0, 0});
     record(0x020C, {height, width});
     for (const TStep& step : StepsFor(bitmap, transparent))
-        record(0x0F43, {int(step.operation & 0xFFFF), int(step.operation >> 16), 0, height, width, 0, 0, height, width, 0, 0},
+        record(0x0F43,
+               {int(step.operation & 0xFFFF), int(step.operation >> 16), 0, height, width, 0, 0, height,
+                width, 0, 0},
                step.dib);
     record(0, {});
 
@@ -98,9 +100,26 @@ QByteArray WriteEmf(const TBitmap& bitmap, std::optional<TColor> transparent)
         constexpr quint32 Fixed = 80;
         const int colors = qFromLittleEndian<qint32>(step.dib.data() + 32);
         const quint32 info = 40 + 4 * colors, bits = quint32(step.dib.size()) - info;
-        for (const quint32 field : {81u, Fixed + info + bits, 0u, 0u, quint32(width - 1), quint32(height - 1), 0u, 0u, 0u, 0u,
-                                    quint32(width), quint32(height), Fixed, info, Fixed + info, bits, 0u, step.operation,
-                                    quint32(width), quint32(height)})
+        for (const quint32 field : {81u,
+                                    Fixed + info + bits,
+                                    0u,
+                                    0u,
+                                    quint32(width - 1),
+                                    quint32(height - 1),
+                                    0u,
+                                    0u,
+                                    0u,
+                                    0u,
+                                    quint32(width),
+                                    quint32(height),
+                                    Fixed,
+                                    info,
+                                    Fixed + info,
+                                    bits,
+                                    0u,
+                                    step.operation,
+                                    quint32(width),
+                                    quint32(height)})
             Put(records, field);
         records.append(step.dib);
         ++count;
@@ -112,9 +131,28 @@ QByteArray WriteEmf(const TBitmap& bitmap, std::optional<TColor> transparent)
     constexpr quint32 Header = 88;
     const auto hundredths = [](int pixels) { return quint32(Round(pixels * 2540.0 / 96)); };
     QByteArray file;
-    for (const quint32 field : {1u, Header, 0u, 0u, quint32(width - 1), quint32(height - 1), 0u, 0u, hundredths(width),
-                                hundredths(height), 0x464D4520u, 0x10000u, quint32(Header + records.size()), count, 1u, 0u, 0u,
-                                0u, 3840u, 2400u, 1016u, 635u})
+    for (const quint32 field : {1u,
+                                Header,
+                                0u,
+                                0u,
+                                quint32(width - 1),
+                                quint32(height - 1),
+                                0u,
+                                0u,
+                                hundredths(width),
+                                hundredths(height),
+                                0x464D4520u,
+                                0x10000u,
+                                quint32(Header + records.size()),
+                                count,
+                                1u,
+                                0u,
+                                0u,
+                                0u,
+                                3840u,
+                                2400u,
+                                1016u,
+                                635u})
         Put(file, field);
     return file + records;
 }

@@ -27,7 +27,8 @@ public:
     qint64 Length() const { return data.size(); }
     QByteArrayView Part(qint64 at, qint64 length) const
     {
-        return at >= 0 && length >= 0 && at + length <= data.size() ? data.sliced(at, length) : QByteArrayView();
+        return at >= 0 && length >= 0 && at + length <= data.size() ? data.sliced(at, length)
+                                                                    : QByteArrayView();
     }
 
 private:
@@ -35,7 +36,8 @@ private:
 
     template <class T> T Get(qint64 at) const
     {
-        return at >= 0 && at + qint64(sizeof(T)) <= data.size() ? qFromLittleEndian<T>(data.data() + at) : T(0);
+        return at >= 0 && at + qint64(sizeof(T)) <= data.size() ? qFromLittleEndian<T>(data.data() + at)
+                                                                : T(0);
     }
 };
 
@@ -56,8 +58,16 @@ QImage ImageFrom(QByteArrayView info, QByteArrayView bits, bool alpha = false)
         return {};
     if (alpha && bitmap->Bits() == 32)
         return QImage(bitmap->Row(0), bitmap->Width(), bitmap->Height(), qsizetype(bitmap->Stride()),
-                      QImage::Format_ARGB32_Premultiplied).copy();
+                      QImage::Format_ARGB32_Premultiplied)
+            .copy();
     return bitmap->View().convertToFormat(QImage::Format_RGB32);
+}
+
+// Only a stored picture makes a drawing larger than about a metre.
+bool Sensible(int width, int height, qint64 filesize)
+{
+    return width > 0 && height > 0 && width <= 0x7FFF && height <= 0x7FFF &&
+           qint64(width) * height <= std::max<qint64>(1 << 24, filesize);
 }
 
 struct TFace
@@ -156,7 +166,12 @@ public:
         Draw(path, false);
     }
 
-    enum TArc { arOpen, arChord, arPie };
+    enum TArc
+    {
+        arOpen,
+        arChord,
+        arPie
+    };
     void Arc(QRectF box, QPointF from, QPointF to, TArc kind)
     {
         box = box.normalized();
@@ -164,7 +179,9 @@ public:
         if (box.isEmpty())
             return;
         const auto angle = [&](QPointF point) {
-            return std::atan2(-(point.y() - middle.y()) / box.height(), (point.x() - middle.x()) / box.width()) * 180 / M_PI;
+            return std::atan2(-(point.y() - middle.y()) / box.height(),
+                              (point.x() - middle.x()) / box.width()) *
+                   180 / M_PI;
         };
         double sweep = angle(to) - angle(from);
         sweep += sweep <= 0 ? 360 : 0;
@@ -210,19 +227,22 @@ public:
     }
 
     // One of the ways to lay a picture, or the brush, onto the ground.
-    void Blit(const QRectF& target, const QImage& picture, const QRectF& source, quint32 operation, double opacity = 1)
+    void Blit(const QRectF& target, const QImage& picture, const QRectF& source, quint32 operation,
+              double opacity = 1)
     {
         const QRectF box = Transform().mapRect(target.normalized());
         painter.save();
         painter.setOpacity(opacity);
         painter.setCompositionMode(ModeOf(operation));
         if (operation == 0xF00021 || operation == 0x000042 || operation == 0xFF0062) {
-            painter.fillRect(box, operation == 0xF00021 ? now.brush : QBrush(operation == 0x42 ? Qt::black : Qt::white));
+            painter.fillRect(box, operation == 0xF00021 ? now.brush
+                                                        : QBrush(operation == 0x42 ? Qt::black : Qt::white));
         } else if (operation == 0x550009) {
             painter.fillRect(box, Qt::white);
         } else if (!picture.isNull()) {
             const bool sideways = target.width() < 0, headover = target.height() < 0;
-            painter.drawImage(box, sideways || headover ? picture.mirrored(sideways, headover) : picture, source);
+            painter.drawImage(box, sideways || headover ? picture.mirrored(sideways, headover) : picture,
+                              source);
         }
         painter.restore();
     }
@@ -261,7 +281,10 @@ public:
             now.position.rx() += width / (scale > 0 ? scale : 1);
     }
     void FillGround(const QRectF& box) { painter.fillRect(Transform().mapRect(box), now.ground); }
-    void SetPixel(QPointF at, QColor color) { painter.fillRect(QRectF(Transform().map(at), QSizeF(1, 1)), color); }
+    void SetPixel(QPointF at, QColor color)
+    {
+        painter.fillRect(QRectF(Transform().map(at), QSizeF(1, 1)), color);
+    }
 
     void Select(const TObject& object)
     {
@@ -277,12 +300,14 @@ public:
     {
         using M = QPainter;
         constexpr QPainter::CompositionMode modes[] = {
-            M::RasterOp_ClearDestination, M::RasterOp_NotSourceAndNotDestination, M::RasterOp_NotSourceAndDestination,
-            M::RasterOp_NotSource, M::RasterOp_SourceAndNotDestination, M::RasterOp_NotDestination,
-            M::RasterOp_SourceXorDestination, M::RasterOp_NotSourceOrNotDestination, M::RasterOp_SourceAndDestination,
-            M::RasterOp_NotSourceXorDestination, M::CompositionMode_Destination, M::RasterOp_NotSourceOrDestination,
-            M::CompositionMode_SourceOver, M::RasterOp_SourceOrNotDestination, M::RasterOp_SourceOrDestination,
-            M::RasterOp_SetDestination};
+            M::RasterOp_ClearDestination,        M::RasterOp_NotSourceAndNotDestination,
+            M::RasterOp_NotSourceAndDestination, M::RasterOp_NotSource,
+            M::RasterOp_SourceAndNotDestination, M::RasterOp_NotDestination,
+            M::RasterOp_SourceXorDestination,    M::RasterOp_NotSourceOrNotDestination,
+            M::RasterOp_SourceAndDestination,    M::RasterOp_NotSourceXorDestination,
+            M::CompositionMode_Destination,      M::RasterOp_NotSourceOrDestination,
+            M::CompositionMode_SourceOver,       M::RasterOp_SourceOrNotDestination,
+            M::RasterOp_SourceOrDestination,     M::RasterOp_SetDestination};
         now.mode = modes[Clamp(code, 1, 16) - 1];
     }
 
@@ -318,34 +343,45 @@ private:
     static QPainter::CompositionMode ModeOf(quint32 operation)
     {
         switch (operation) {
-        case 0x8800C6: return QPainter::RasterOp_SourceAndDestination;
-        case 0xEE0086: return QPainter::RasterOp_SourceOrDestination;
+        case 0x8800C6:
+            return QPainter::RasterOp_SourceAndDestination;
+        case 0xEE0086:
+            return QPainter::RasterOp_SourceOrDestination;
         case 0x660046:
-        case 0x550009: return QPainter::RasterOp_SourceXorDestination;
-        case 0x330008: return QPainter::RasterOp_NotSource;
-        case 0xBB0226: return QPainter::RasterOp_NotSourceOrDestination;
-        default: return QPainter::CompositionMode_SourceOver;
+        case 0x550009:
+            return QPainter::RasterOp_SourceXorDestination;
+        case 0x330008:
+            return QPainter::RasterOp_NotSource;
+        case 0xBB0226:
+            return QPainter::RasterOp_NotSourceOrDestination;
+        default:
+            return QPainter::CompositionMode_SourceOver;
         }
     }
 };
 
 QPen PenOf(int style, double width, quint32 color)
 {
-    constexpr Qt::PenStyle styles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine, Qt::DashDotDotLine, Qt::NoPen};
+    constexpr Qt::PenStyle styles[] = {Qt::SolidLine,   Qt::DashLine,       Qt::DotLine,
+                                       Qt::DashDotLine, Qt::DashDotDotLine, Qt::NoPen};
     const int line = style & 15;
     const Qt::PenCapStyle cap = style & 0x200 ? Qt::FlatCap : style & 0x100 ? Qt::SquareCap : Qt::RoundCap;
-    const Qt::PenJoinStyle join = style & 0x2000 ? Qt::MiterJoin : style & 0x1000 ? Qt::BevelJoin : Qt::RoundJoin;
+    const Qt::PenJoinStyle join = style & 0x2000   ? Qt::MiterJoin
+                                  : style & 0x1000 ? Qt::BevelJoin
+                                                   : Qt::RoundJoin;
     return QPen(ColorFrom(color), width, line < 6 ? styles[line] : Qt::SolidLine, cap, join);
 }
 
 QBrush BrushOf(int style, quint32 color, int hatch)
 {
-    constexpr Qt::BrushStyle hatches[] = {Qt::HorPattern, Qt::VerPattern, Qt::FDiagPattern, Qt::BDiagPattern, Qt::CrossPattern,
-                                          Qt::DiagCrossPattern};
-    return style == 1 ? QBrush() : QBrush(ColorFrom(color), style == 2 ? hatches[Clamp(hatch, 0, 5)] : Qt::SolidPattern);
+    constexpr Qt::BrushStyle hatches[] = {Qt::HorPattern,   Qt::VerPattern,   Qt::FDiagPattern,
+                                          Qt::BDiagPattern, Qt::CrossPattern, Qt::DiagCrossPattern};
+    return style == 1 ? QBrush()
+                      : QBrush(ColorFrom(color), style == 2 ? hatches[Clamp(hatch, 0, 5)] : Qt::SolidPattern);
 }
 
-TFace FaceOf(const QString& name, int height, int angle, int weight, bool italic, bool underline, bool strikeout)
+TFace FaceOf(const QString& name, int height, int angle, int weight, bool italic, bool underline,
+             bool strikeout)
 {
     QFont font(name);
     // A positive height counts the space above the letters too.
@@ -377,7 +413,10 @@ public:
         Put(index, std::move(object));
     }
     void Delete(std::size_t index) { Put(index, {}); }
-    TStage::TObject Get(std::size_t index) const { return index < all.size() ? all[index] : TStage::TObject(); }
+    TStage::TObject Get(std::size_t index) const
+    {
+        return index < all.size() ? all[index] : TStage::TObject();
+    }
 
 private:
     std::vector<TStage::TObject> all;
@@ -425,14 +464,15 @@ public:
         }
         frame = frame.normalized();
         const int width = Round(frame.width() * scale), height = Round(frame.height() * scale);
-        if (width < 1 || height < 1 || width > 0x7FFF || height > 0x7FFF)
+        if (!Sensible(width, height, all.Length()))
             return {};
         TStage stage(width, height);
         // The window is stretched over the picture.
         stage.now.windoworigin = frame.topLeft();
         stage.now.window = frame.size();
         stage.now.view = QSizeF(width, height);
-        if (!ForRecords(start + 18, [&](int function, const TBytes& record) { Record(stage, function, record); }))
+        if (!ForRecords(start + 18,
+                        [&](int function, const TBytes& record) { Record(stage, function, record); }))
             return {};
         return stage.Finish();
     }
@@ -481,23 +521,55 @@ private:
         auto& now = stage.now;
         const auto point = [&](int place) { return QPointF(r.Word(2 * place + 2), r.Word(2 * place)); };
         const auto box = [&](int place) { return QRectF(point(place + 2), point(place)); };
-        const auto picture = [&](int place) { return ImageFrom(r.Part(2 * place, r.Length() - 2 * place), {}); };
-        const auto rect = [&](int place) { return QRectF(point(place + 2), QSizeF(r.Word(2 * place + 2), r.Word(2 * place))); };
+        const auto picture = [&](int place) {
+            return ImageFrom(r.Part(2 * place, r.Length() - 2 * place), {});
+        };
+        const auto rect = [&](int place) {
+            return QRectF(point(place + 2), QSizeF(r.Word(2 * place + 2), r.Word(2 * place)));
+        };
         switch (function) {
-        case 0x001E: stage.Save(); break;
-        case 0x0127: stage.Restore(r.Word(0)); break;
-        case 0x0201: now.ground = ColorFrom(r.Size(0)); break;
-        case 0x0209: now.textcolor = ColorFrom(r.Size(0)); break;
-        case 0x0102: now.opaque = r.Word(0) == 2; break;
-        case 0x0104: stage.SetMode(r.Word(0)); break;
-        case 0x0106: now.fill = r.Word(0) == 2 ? Qt::WindingFill : Qt::OddEvenFill; break;
-        case 0x012E: now.align = r.Word(0); break;
-        case 0x020B: now.windoworigin = point(0); break;
-        case 0x020C: now.window = QSizeF(r.Word(2), r.Word(0)); break;
-        case 0x0214: now.position = point(0); break;
-        case 0x0213: stage.LineTo(point(0)); break;
-        case 0x0325: stage.Lines(Points(r, 2, r.Word(0)), false); break;
-        case 0x0324: stage.Lines(Points(r, 2, r.Word(0)), true); break;
+        case 0x001E:
+            stage.Save();
+            break;
+        case 0x0127:
+            stage.Restore(r.Word(0));
+            break;
+        case 0x0201:
+            now.ground = ColorFrom(r.Size(0));
+            break;
+        case 0x0209:
+            now.textcolor = ColorFrom(r.Size(0));
+            break;
+        case 0x0102:
+            now.opaque = r.Word(0) == 2;
+            break;
+        case 0x0104:
+            stage.SetMode(r.Word(0));
+            break;
+        case 0x0106:
+            now.fill = r.Word(0) == 2 ? Qt::WindingFill : Qt::OddEvenFill;
+            break;
+        case 0x012E:
+            now.align = r.Word(0);
+            break;
+        case 0x020B:
+            now.windoworigin = point(0);
+            break;
+        case 0x020C:
+            now.window = QSizeF(r.Word(2), r.Word(0));
+            break;
+        case 0x0214:
+            now.position = point(0);
+            break;
+        case 0x0213:
+            stage.LineTo(point(0));
+            break;
+        case 0x0325:
+            stage.Lines(Points(r, 2, r.Word(0)), false);
+            break;
+        case 0x0324:
+            stage.Lines(Points(r, 2, r.Word(0)), true);
+            break;
         case 0x0538: {
             QPainterPath path;
             qint64 at = 2 + 2 * qint64(std::max(0, r.Word(0)));
@@ -509,14 +581,30 @@ private:
             stage.Draw(path);
             break;
         }
-        case 0x041B: stage.Draw(BoxPath(box(0))); break;
-        case 0x0418: stage.Draw(EllipsePath(box(0))); break;
-        case 0x061C: stage.Draw(RoundPath(box(2), r.Word(2), r.Word(0))); break;
-        case 0x0817: stage.Arc(box(4), point(2), point(0), TStage::arOpen); break;
-        case 0x0830: stage.Arc(box(4), point(2), point(0), TStage::arChord); break;
-        case 0x081A: stage.Arc(box(4), point(2), point(0), TStage::arPie); break;
-        case 0x041F: stage.SetPixel(point(2), ColorFrom(r.Size(0))); break;
-        case 0x0416: stage.Clip(box(0)); break;
+        case 0x041B:
+            stage.Draw(BoxPath(box(0)));
+            break;
+        case 0x0418:
+            stage.Draw(EllipsePath(box(0)));
+            break;
+        case 0x061C:
+            stage.Draw(RoundPath(box(2), r.Word(2), r.Word(0)));
+            break;
+        case 0x0817:
+            stage.Arc(box(4), point(2), point(0), TStage::arOpen);
+            break;
+        case 0x0830:
+            stage.Arc(box(4), point(2), point(0), TStage::arChord);
+            break;
+        case 0x081A:
+            stage.Arc(box(4), point(2), point(0), TStage::arPie);
+            break;
+        case 0x041F:
+            stage.SetPixel(point(2), ColorFrom(r.Size(0)));
+            break;
+        case 0x0416:
+            stage.Clip(box(0));
+            break;
         case 0x0521: {
             const int length = std::max(0, r.Word(0));
             stage.Text(point(1 + (length + 1) / 2), FromAnsi(r.Part(2, length).toByteArray()), {});
@@ -538,24 +626,44 @@ private:
             stage.Text(point(0), text, steps);
             break;
         }
-        case 0x02FA: objects.Add(PenOf(r.Word(0), r.Word(2), r.Size(6))); break;
-        case 0x02FC: objects.Add(BrushOf(r.Word(0), r.Size(2), r.Word(6))); break;
+        case 0x02FA:
+            objects.Add(PenOf(r.Word(0), r.Word(2), r.Size(6)));
+            break;
+        case 0x02FC:
+            objects.Add(BrushOf(r.Word(0), r.Size(2), r.Word(6)));
+            break;
         case 0x02FB: {
             const QByteArray name = r.Part(18, std::min<qint64>(32, r.Length() - 18)).toByteArray();
-            objects.Add(FaceOf(FromAnsi(name.left(name.indexOf('\0'))), r.Word(0), r.Word(4), r.Word(8), r.Byte(10),
-                               r.Byte(11), r.Byte(12)));
+            objects.Add(FaceOf(FromAnsi(name.left(name.indexOf('\0'))), r.Word(0), r.Word(4), r.Word(8),
+                               r.Byte(10), r.Byte(11), r.Byte(12)));
             break;
         }
-        case 0x0142: objects.Add(QBrush(picture(2))); break;
+        case 0x0142:
+            objects.Add(QBrush(picture(2)));
+            break;
         case 0x00F7: // palettes and regions only take their place
         case 0x01F9:
-        case 0x06FF: objects.Add(QPen(Qt::NoPen)); break;
-        case 0x012D: stage.Select(objects.Get(r.Word(0) & 0xFFFF)); break;
-        case 0x01F0: objects.Delete(r.Word(0) & 0xFFFF); break;
-        case 0x061D: stage.Blit(rect(2), {}, {}, r.Size(0)); break;
-        case 0x0940: stage.Blit(rect(4), picture(8), QRectF(point(2), QSizeF(r.Word(10), r.Word(8))), r.Size(0)); break;
-        case 0x0B41: stage.Blit(rect(6), picture(10), QRectF(point(4), QSizeF(r.Word(6), r.Word(4))), r.Size(0)); break;
-        case 0x0F43: stage.Blit(rect(7), picture(11), QRectF(point(5), QSizeF(r.Word(8), r.Word(6))), r.Size(0)); break;
+        case 0x06FF:
+            objects.Add(QPen(Qt::NoPen));
+            break;
+        case 0x012D:
+            stage.Select(objects.Get(r.Word(0) & 0xFFFF));
+            break;
+        case 0x01F0:
+            objects.Delete(r.Word(0) & 0xFFFF);
+            break;
+        case 0x061D:
+            stage.Blit(rect(2), {}, {}, r.Size(0));
+            break;
+        case 0x0940:
+            stage.Blit(rect(4), picture(8), QRectF(point(2), QSizeF(r.Word(10), r.Word(8))), r.Size(0));
+            break;
+        case 0x0B41:
+            stage.Blit(rect(6), picture(10), QRectF(point(4), QSizeF(r.Word(6), r.Word(4))), r.Size(0));
+            break;
+        case 0x0F43:
+            stage.Blit(rect(7), picture(11), QRectF(point(5), QSizeF(r.Word(8), r.Word(6))), r.Size(0));
+            break;
         }
     }
 };
@@ -570,12 +678,13 @@ public:
     std::optional<TBitmap> Play()
     {
         // The frame is given in hundredths of a millimetre of the device that the drawing was made for.
-        const double sx = all.Int(72) / (100.0 * std::max(1, all.Int(80))), sy = all.Int(76) / (100.0 * std::max(1, all.Int(84)));
+        const double sx = all.Int(72) / (100.0 * std::max(1, all.Int(80))),
+                     sy = all.Int(76) / (100.0 * std::max(1, all.Int(84)));
         dots = QSizeF(sx * 100, sy * 100);
         const QRectF frame(all.Int(24) * sx, all.Int(28) * sy, (double(all.Int(32)) - all.Int(24)) * sx,
                            (double(all.Int(36)) - all.Int(28)) * sy);
         const int width = Round(frame.width()), height = Round(frame.height());
-        if (width < 1 || height < 1 || width > 0x7FFF || height > 0x7FFF)
+        if (!Sensible(width, height, all.Length()))
             return {};
         TStage stage(width, height);
         stage.device = QTransform::fromTranslate(-frame.x(), -frame.y());
@@ -607,7 +716,8 @@ private:
     }
     static QTransform MatrixAt(const TBytes& r, qint64 at)
     {
-        return QTransform(r.Real(at), r.Real(at + 4), r.Real(at + 8), r.Real(at + 12), r.Real(at + 16), r.Real(at + 20));
+        return QTransform(r.Real(at), r.Real(at + 4), r.Real(at + 8), r.Real(at + 12), r.Real(at + 16),
+                          r.Real(at + 20));
     }
     // A picture whose four places and lengths stand at `at`.
     static QImage PictureAt(const TBytes& r, qint64 at, bool alpha = false)
@@ -646,8 +756,9 @@ private:
     {
         const quint32 length = r.Size(44), options = r.Size(52);
         const auto bytes = r.Part(r.Size(48), qint64(length) * (wide ? 2 : 1)).toByteArray();
-        const QString text = wide ? QString::fromUtf16(reinterpret_cast<const char16_t*>(bytes.constData()), bytes.size() / 2)
-                                  : FromAnsi(bytes);
+        const QString text =
+            wide ? QString::fromUtf16(reinterpret_cast<const char16_t*>(bytes.constData()), bytes.size() / 2)
+                 : FromAnsi(bytes);
         if (options & 2)
             stage.FillGround(BoxAt(r, 56));
         std::vector<double> steps;
@@ -670,60 +781,150 @@ private:
             return all;
         };
         switch (type) {
-        case 2: case 85: stage.Curves(points()); break;
-        case 3: case 86: stage.Lines(points(), true); break;
-        case 4: case 87: stage.Lines(points(), false); break;
-        case 5: case 88: stage.Curves(onward()); break;
-        case 6: case 89: stage.Lines(onward(), false); break;
-        case 7: case 90: Poly(stage, r, small, false); break;
-        case 8: case 91: Poly(stage, r, small, true); break;
+        case 2:
+        case 85:
+            stage.Curves(points());
+            break;
+        case 3:
+        case 86:
+            stage.Lines(points(), true);
+            break;
+        case 4:
+        case 87:
+            stage.Lines(points(), false);
+            break;
+        case 5:
+        case 88:
+            stage.Curves(onward());
+            break;
+        case 6:
+        case 89:
+            stage.Lines(onward(), false);
+            break;
+        case 7:
+        case 90:
+            Poly(stage, r, small, false);
+            break;
+        case 8:
+        case 91:
+            Poly(stage, r, small, true);
+            break;
         case 9:
             if (stretched)
                 now.window = QSizeF(r.Int(8), r.Int(12));
             break;
-        case 10: now.windoworigin = PointAt(r, 8); break;
+        case 10:
+            now.windoworigin = PointAt(r, 8);
+            break;
         case 11:
             if (stretched)
                 now.view = QSizeF(r.Int(8), r.Int(12));
             break;
-        case 12: now.vieworigin = PointAt(r, 8); break;
-        case 15: stage.SetPixel(PointAt(r, 8), ColorFrom(r.Size(16))); break;
-        case 17: SetMapMode(now, r.Int(8)); break;
-        case 18: now.opaque = r.Int(8) == 2; break;
-        case 19: now.fill = r.Int(8) == 2 ? Qt::WindingFill : Qt::OddEvenFill; break;
-        case 20: stage.SetMode(r.Int(8)); break;
-        case 22: now.align = r.Int(8); break;
-        case 24: now.textcolor = ColorFrom(r.Size(8)); break;
-        case 25: now.ground = ColorFrom(r.Size(8)); break;
-        case 27: now.position = PointAt(r, 8); break;
-        case 30: stage.Clip(BoxAt(r, 8)); break;
-        case 33: stage.Save(); break;
-        case 34: stage.Restore(r.Int(8)); break;
-        case 35: now.world = MatrixAt(r, 8); break;
+        case 12:
+            now.vieworigin = PointAt(r, 8);
+            break;
+        case 15:
+            stage.SetPixel(PointAt(r, 8), ColorFrom(r.Size(16)));
+            break;
+        case 17:
+            SetMapMode(now, r.Int(8));
+            break;
+        case 18:
+            now.opaque = r.Int(8) == 2;
+            break;
+        case 19:
+            now.fill = r.Int(8) == 2 ? Qt::WindingFill : Qt::OddEvenFill;
+            break;
+        case 20:
+            stage.SetMode(r.Int(8));
+            break;
+        case 22:
+            now.align = r.Int(8);
+            break;
+        case 24:
+            now.textcolor = ColorFrom(r.Size(8));
+            break;
+        case 25:
+            now.ground = ColorFrom(r.Size(8));
+            break;
+        case 27:
+            now.position = PointAt(r, 8);
+            break;
+        case 30:
+            stage.Clip(BoxAt(r, 8));
+            break;
+        case 33:
+            stage.Save();
+            break;
+        case 34:
+            stage.Restore(r.Int(8));
+            break;
+        case 35:
+            now.world = MatrixAt(r, 8);
+            break;
         case 36: {
             const QTransform matrix = MatrixAt(r, 8);
             const int how = r.Int(32);
-            now.world = how == 1 ? QTransform() : how == 2 ? matrix * now.world : how == 3 ? now.world * matrix : matrix;
+            now.world = how == 1   ? QTransform()
+                        : how == 2 ? matrix * now.world
+                        : how == 3 ? now.world * matrix
+                                   : matrix;
             break;
         }
-        case 37: SelectObject(stage, r.Size(8)); break;
-        case 38: objects.Put(r.Size(8), PenOf(r.Int(12), r.Int(16), r.Size(24))); break;
-        case 39: objects.Put(r.Size(8), BrushOf(r.Int(12), r.Size(16), r.Int(20))); break;
-        case 40: objects.Delete(r.Size(8)); break;
-        case 42: stage.Draw(EllipsePath(BoxAt(r, 8))); break;
-        case 43: stage.Draw(BoxPath(BoxAt(r, 8))); break;
-        case 44: stage.Draw(RoundPath(BoxAt(r, 8), r.Int(24), r.Int(28))); break;
-        case 45: stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arOpen); break;
-        case 46: stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arChord); break;
-        case 47: stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arPie); break;
-        case 54: stage.LineTo(PointAt(r, 8)); break;
-        case 59: stage.BeginPath(); break;
-        case 60: stage.EndPath(); break;
-        case 61: stage.CloseFigure(); break;
-        case 62: stage.PaintPath(false, true); break;
-        case 63: stage.PaintPath(true, true); break;
-        case 64: stage.PaintPath(true, false); break;
-        case 67: stage.ClipToPath(r.Int(8)); break;
+        case 37:
+            SelectObject(stage, r.Size(8));
+            break;
+        case 38:
+            objects.Put(r.Size(8), PenOf(r.Int(12), r.Int(16), r.Size(24)));
+            break;
+        case 39:
+            objects.Put(r.Size(8), BrushOf(r.Int(12), r.Size(16), r.Int(20)));
+            break;
+        case 40:
+            objects.Delete(r.Size(8));
+            break;
+        case 42:
+            stage.Draw(EllipsePath(BoxAt(r, 8)));
+            break;
+        case 43:
+            stage.Draw(BoxPath(BoxAt(r, 8)));
+            break;
+        case 44:
+            stage.Draw(RoundPath(BoxAt(r, 8), r.Int(24), r.Int(28)));
+            break;
+        case 45:
+            stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arOpen);
+            break;
+        case 46:
+            stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arChord);
+            break;
+        case 47:
+            stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arPie);
+            break;
+        case 54:
+            stage.LineTo(PointAt(r, 8));
+            break;
+        case 59:
+            stage.BeginPath();
+            break;
+        case 60:
+            stage.EndPath();
+            break;
+        case 61:
+            stage.CloseFigure();
+            break;
+        case 62:
+            stage.PaintPath(false, true);
+            break;
+        case 63:
+            stage.PaintPath(true, true);
+            break;
+        case 64:
+            stage.PaintPath(true, false);
+            break;
+        case 67:
+            stage.ClipToPath(r.Int(8));
+            break;
         case 75: {
             QPainterPath area;
             for (qint64 at = 48; at + 16 <= 16 + qint64(r.Size(8)) && at + 16 <= r.Length(); at += 16)
@@ -739,7 +940,8 @@ private:
             const quint32 blend = r.Size(40);
             const QRectF source(PointAt(r, 44), size);
             if (type == 114)
-                stage.Blit(target, PictureAt(r, 84, blend >> 24 == 1), source, 0, (blend >> 16 & 255) / 255.0);
+                stage.Blit(target, PictureAt(r, 84, blend >> 24 == 1), source, 0,
+                           (blend >> 16 & 255) / 255.0);
             else
                 stage.Blit(target, PictureAt(r, 84), source, blend);
             break;
@@ -750,14 +952,22 @@ private:
             break;
         case 82: {
             const QByteArray name = r.Part(40, 64).toByteArray();
-            QString family = QString::fromUtf16(reinterpret_cast<const char16_t*>(name.constData()), name.size() / 2);
+            QString family =
+                QString::fromUtf16(reinterpret_cast<const char16_t*>(name.constData()), name.size() / 2);
             family.truncate(std::max<qsizetype>(family.indexOf(QChar(0)), 0));
-            objects.Put(r.Size(8), FaceOf(family, r.Int(12), r.Int(20), r.Int(28), r.Byte(32), r.Byte(33), r.Byte(34)));
+            objects.Put(r.Size(8),
+                        FaceOf(family, r.Int(12), r.Int(20), r.Int(28), r.Byte(32), r.Byte(33), r.Byte(34)));
             break;
         }
-        case 83: Text(stage, r, false); break;
-        case 84: Text(stage, r, true); break;
-        case 95: objects.Put(r.Size(8), PenOf(r.Int(28), r.Int(32), r.Size(40))); break;
+        case 83:
+            Text(stage, r, false);
+            break;
+        case 84:
+            Text(stage, r, true);
+            break;
+        case 95:
+            objects.Put(r.Size(8), PenOf(r.Int(28), r.Int(32), r.Size(40)));
+            break;
         }
     }
 
@@ -783,7 +993,8 @@ private:
 bool IsWmf(QByteArrayView file)
 {
     const TBytes bytes(file);
-    return bytes.Size(0) == PlaceableKey || (bytes.Size(0) == 0x00090001 && (bytes.Word(4) & 0xFEFF) == 0x0200) ||
+    return bytes.Size(0) == PlaceableKey ||
+           (bytes.Size(0) == 0x00090001 && (bytes.Word(4) & 0xFEFF) == 0x0200) ||
            (bytes.Size(0) == 0x00090001 && bytes.Word(4) == 0x0300);
 }
 

@@ -49,24 +49,34 @@ TPictureFile FromGif(const TGIFImage& gif, int frame)
         for (int y = 0; y < gif.Height; ++y)
             for (int x = 0; x < gif.Width; ++x) {
                 const TPixel pixel = picture.Pixel(x, y);
-                covered.Pixels32(y)[x] = {pixel.b, pixel.g, pixel.r, uint8_t(pixel == other.Pixel(x, y) ? 255 : 0)};
+                covered.Pixels32(y)[x] = {pixel.b, pixel.g, pixel.r,
+                                          uint8_t(pixel == other.Pixel(x, y) ? 255 : 0)};
             }
         picture = std::move(covered);
     }
-    return {.Bitmap = std::move(picture), .Format = "gif", .Indexed = true, .FrameCount = int(gif.Frames.size())};
+    return {
+        .Bitmap = std::move(picture), .Format = "gif", .Indexed = true, .FrameCount = int(gif.Frames.size())};
 }
 
 int OrientationOf(QImageIOHandler::Transformations turn)
 {
     switch (turn) {
-    case QImageIOHandler::TransformationMirror: return 2;
-    case QImageIOHandler::TransformationRotate180: return 3;
-    case QImageIOHandler::TransformationFlip: return 4;
-    case QImageIOHandler::TransformationFlipAndRotate90: return 5;
-    case QImageIOHandler::TransformationRotate90: return 6;
-    case QImageIOHandler::TransformationMirrorAndRotate90: return 7;
-    case QImageIOHandler::TransformationRotate270: return 8;
-    default: return 1;
+    case QImageIOHandler::TransformationMirror:
+        return 2;
+    case QImageIOHandler::TransformationRotate180:
+        return 3;
+    case QImageIOHandler::TransformationFlip:
+        return 4;
+    case QImageIOHandler::TransformationFlipAndRotate90:
+        return 5;
+    case QImageIOHandler::TransformationRotate90:
+        return 6;
+    case QImageIOHandler::TransformationMirrorAndRotate90:
+        return 7;
+    case QImageIOHandler::TransformationRotate270:
+        return 8;
+    default:
+        return 1;
     }
 }
 
@@ -135,8 +145,11 @@ std::optional<TPictureFile> Read(QByteArray content, const QString& suffix, int 
         if (!jpeg)
             return {};
         const int orientation = OrientationOf(ReadExif(jpeg->App1));
-        return TPictureFile{.Bitmap = std::move(jpeg->Bitmap), .Format = "jpg", .Dpi = jpeg->Dpi,
-                            .Orientation = orientation, .App1 = std::move(jpeg->App1)};
+        return TPictureFile{.Bitmap = std::move(jpeg->Bitmap),
+                            .Format = "jpg",
+                            .Dpi = jpeg->Dpi,
+                            .Orientation = orientation,
+                            .App1 = std::move(jpeg->App1)};
     }
     if (content.startsWith("GIF")) {
         const auto gif = ReadGif(content);
@@ -171,6 +184,11 @@ std::optional<TPictureFile> ReadPicture(const QString& path, int frame)
     } catch (const std::bad_alloc&) {
         return {};
     }
+}
+
+std::optional<TGIFImage> ReadGifFile(const QString& path)
+{
+    return ReadGif(Content(path));
 }
 
 TBitmap Upright(TBitmap bitmap, int orientation)

@@ -2,6 +2,7 @@
 // Any picture file, recognised by its content.
 
 #include "platform/bitmap.h"
+#include "platform/gif.h"
 
 #include <QByteArray>
 #include <QString>
@@ -10,16 +11,18 @@
 
 struct TPictureFile
 {
-    TBitmap Bitmap;      // as stored, not turned. 32 bits: straight alpha; else the file has none
-    QByteArray Format;     // "bmp", "jpg", "gif", "wmf", "emf", "png", "tiff", ...
-    bool Indexed = false;  // stored with a palette of up to 256 colours
-    int Dpi = 0;           // 0 when the file names none
-    int Orientation = 1;   // by EXIF, 1 to 8
+    TBitmap Bitmap;       // as stored, not turned. 32 bits: straight alpha; else the file has none
+    QByteArray Format;    // "bmp", "jpg", "gif", "wmf", "emf", "png", "tiff", ...
+    bool Indexed = false; // stored with a palette of up to 256 colours
+    int Dpi = 0;          // 0 when the file names none
+    int Orientation = 1;  // by EXIF, 1 to 8
     int FrameCount = 1;
-    QByteArray App1 = {};  // a JPEG's camera data: see exif.h
+    QByteArray App1 = {}; // a JPEG's camera data: see exif.h
 };
 
 std::optional<TPictureFile> ReadPicture(const QString& path, int frame = 0);
+
+std::optional<TGIFImage> ReadGifFile(const QString& path);
 
 // Turned as the EXIF orientations 3, 6 and 8 ask; the mirrored ones are left alone.
 TBitmap Upright(TBitmap bitmap, int orientation);

@@ -12,7 +12,9 @@ namespace
 constexpr int HeaderSize = 40;
 enum TKind : quint8
 {
-    pkBmp, pkJpeg, pkGif
+    pkBmp,
+    pkJpeg,
+    pkGif
 };
 
 // One of the three pictures in the file.
@@ -43,8 +45,9 @@ public:
 
     QByteArray Bytes(const TPart& part)
     {
-        return part.present && part.offset + part.size <= file.size() && file.seek(part.offset) ? file.read(part.size)
-                                                                                               : QByteArray();
+        return part.present && part.offset + part.size <= file.size() && file.seek(part.offset)
+                   ? file.read(part.size)
+                   : QByteArray();
     }
     std::optional<TBitmap> Bitmap(const TPart& part)
     {
@@ -66,7 +69,10 @@ public:
 private:
     QFile file;
 
-    template <class T> static T Number(const QByteArray& header, int at) { return qFromLittleEndian<T>(header.data() + at); }
+    template <class T> static T Number(const QByteArray& header, int at)
+    {
+        return qFromLittleEndian<T>(header.data() + at);
+    }
 };
 
 QByteArray GifOf(const TBitmap& picture)
@@ -121,7 +127,8 @@ QByteArray WriteRex(const TBitmap& picture, const TBitmap& preview)
 {
     const TJpegOptions fine{.Quality = 95, .Subsampling = false};
     const bool indexed = picture.Bits() == 8;
-    const QByteArray small = WriteJpeg(preview, fine), image = indexed ? GifOf(picture) : WriteJpeg(picture, fine);
+    const QByteArray small = WriteJpeg(preview, fine),
+                     image = indexed ? GifOf(picture) : WriteJpeg(picture, fine);
     QByteArray alpha;
     if (picture.Bits() == 32) {
         TBitmap plane = TBitmap::Raw(picture.Width(), picture.Height(), 8);
