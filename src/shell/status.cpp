@@ -6,7 +6,10 @@
 
 namespace kvimage
 {
-void TForm1::SetStatus(int panel, const QString& text) { state->Ads->SetText(panel, text); }
+void TForm1::SetStatus(int panel, const QString& text)
+{
+    state->Ads->SetText(panel, text);
+}
 
 // Painting goes on while a command works; input waits.
 void TForm1::ShowProgress(int max, int value)
