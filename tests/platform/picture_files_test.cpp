@@ -295,6 +295,7 @@ protected:
     QString File(const QString& name, const QByteArray& bytes)
     {
         QFile file(folder.filePath(name));
+        file.remove(); // the disk waits for a file that is overwritten
         EXPECT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(bytes);
         return file.fileName();
