@@ -65,7 +65,7 @@ static QCursor Draw(TCursorId id)
                         "</svg>";
     QPainter painter(&picture);
     QSvgRenderer(svg.toUtf8()).render(&painter);
-    return {picture, drawing.x, drawing.y};
+    return QCursor(picture, drawing.x, drawing.y);
 }
 
 QCursor NamedCursor(TCursorId id)
