@@ -8,6 +8,7 @@
 #include <QCloseEvent>
 #include <QCoreApplication>
 #include <QFileInfo>
+#include <QMdiArea>
 #include <QMimeData>
 #include <QPointer>
 

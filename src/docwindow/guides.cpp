@@ -2,6 +2,7 @@
 
 #include "docwindow/guide_options.h"
 #include "docwindow/state.h"
+#include "platform/numbers.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -283,7 +284,7 @@ bool TForm2::RulerEvent(TkvRuler& ruler, QEvent* event)
 static QPen PenOf(TColor color, int style)
 {
     constexpr Qt::PenStyle Styles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine};
-    return {QColor(RedOf(color), GreenOf(color), BlueOf(color)), 1, Styles[Clamp(style, 0, 2)], Qt::FlatCap};
+    return QPen{QColor(RedOf(color), GreenOf(color), BlueOf(color)), 1, Styles[Clamp(style, 0, 2)], Qt::FlatCap};
 }
 
 void TForm2::DrawCKLines(QPainter& painter) const
