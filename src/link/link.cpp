@@ -1,0 +1,186 @@
+#include "link/link.h"
+
+#include "platform/files.h"
+
+#include <QCoreApplication>
+#include <QDataStream>
+#include <QFile>
+#include <QLocalSocket>
+#include <QPointer>
+
+namespace
+{
+QString Folder()
+{
+    const QString folder = GetTempDir() + "link/";
+    QDir().mkpath(folder);
+    return folder;
+}
+
+QString SocketOf(qint64 process)
+{
+    return Folder() + QString::number(process);
+}
+
+QString RecordOf(qint64 process)
+{
+    return SocketOf(process) + ".window";
+}
+
+// The answer starts with "done"; empty when the other program cannot be reached.
+QStringList Ask(const TLinkedWindow& window, const QStringList& request)
+{
+    QLocalSocket socket;
+    socket.connectToServer(SocketOf(window.Process));
+    if (!socket.waitForConnected(1000))
+        return {};
+    QDataStream stream(&socket);
+    stream << request;
+    QStringList answer;
+    do {
+        stream.startTransaction();
+        stream >> answer;
+        if (stream.commitTransaction())
+            return answer;
+    } while (socket.waitForReadyRead(-1));
+    return {};
+}
+
+// The system accepts connections of a busy program too, and of none that has ended.
+bool Runs(qint64 process)
+{
+    QLocalSocket socket;
+    socket.connectToServer(SocketOf(process));
+    return socket.waitForConnected(1000);
+}
+}
+
+TLink::TLink(const TLinkedWindow& window, const TLinkHandlers& todo, QObject* parent)
+    : QObject(parent), own(window), handlers(todo)
+{
+    own.Process = QCoreApplication::applicationPid();
+    QLocalServer::removeServer(SocketOf(own.Process));
+    server.setSocketOptions(QLocalServer::UserAccessOption);
+    connect(&server, &QLocalServer::newConnection, this, &TLink::Serve);
+    if (server.listen(SocketOf(own.Process)))
+        Publish();
+}
+
+TLink::~TLink()
+{
+    QFile::remove(RecordOf(own.Process));
+}
+
+void TLink::SetCaption(const QString& caption)
+{
+    own.Caption = caption;
+    Publish();
+}
+
+void TLink::Publish() const
+{
+    ReplaceFile(RecordOf(own.Process), [this](QIODevice& file) {
+        QDataStream stream(&file);
+        stream << own.Class << own.Caption << own.Marker;
+        return stream.status() == QDataStream::Ok;
+    });
+}
+
+void TLink::Serve()
+{
+    while (QPointer<QLocalSocket> socket = server.nextPendingConnection()) {
+        connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
+        const auto read = [this, socket] {
+            QDataStream stream(socket);
+            QStringList request;
+            stream.startTransaction();
+            stream >> request;
+            if (!stream.commitTransaction())
+                return;
+            const QString answer = Answer(request);
+            if (!socket) // the sender has gone meanwhile
+                return;
+            stream << QStringList{"done", answer};
+            socket->disconnectFromServer();
+        };
+        // Queued: the socket may go away while the window is at work.
+        connect(socket, &QLocalSocket::readyRead, this, read, Qt::QueuedConnection);
+    }
+}
+
+QString TLink::Answer(const QStringList& request)
+{
+    const QString kind = request.value(0), text = request.value(1);
+    if (kind == "message" && handlers.OnCustomMessage)
+        return QString::number(handlers.OnCustomMessage(text.toInt(), request.value(2).toInt()));
+    if (kind == "macro" && handlers.OnMacro)
+        handlers.OnMacro(text);
+    if (kind == "activate" && handlers.OnActivate)
+        handlers.OnActivate();
+    if (kind == "write")
+        Mailbox = text;
+    return kind == "read" ? Mailbox : QString();
+}
+
+std::vector<TLinkedWindow> LinkedWindows()
+{
+    std::vector<TLinkedWindow> windows;
+    for (const QString& name : QDir(Folder()).entryList({"*.window"}, QDir::Files, QDir::Time)) {
+        TLinkedWindow window;
+        window.Process = name.section('.', 0, 0).toLongLong();
+        if (!Runs(window.Process)) {
+            QFile::remove(Folder() + name);
+            QFile::remove(SocketOf(window.Process));
+            continue;
+        }
+        QFile file(Folder() + name);
+        if (!file.open(QIODevice::ReadOnly))
+            continue;
+        QDataStream stream(&file);
+        stream >> window.Class >> window.Caption >> window.Marker;
+        windows.push_back(window);
+    }
+    return windows;
+}
+
+std::optional<TLinkedWindow> FindLinkedWindow(const QString& Class, const QString& captionPart)
+{
+    for (const TLinkedWindow& window : LinkedWindows())
+        if (window.Class == Class && window.Caption.contains(captionPart) &&
+            window.Process != QCoreApplication::applicationPid())
+            return window;
+    return {};
+}
+
+bool MarkerExists(const QString& marker)
+{
+    for (const TLinkedWindow& window : LinkedWindows())
+        if (window.Marker == marker)
+            return true;
+    return false;
+}
+
+int SendCustomMessage(const TLinkedWindow& window, int wParam, int lParam)
+{
+    return Ask(window, {"message", QString::number(wParam), QString::number(lParam)}).value(1).toInt();
+}
+
+QString ReadMailbox(const TLinkedWindow& window)
+{
+    return Ask(window, {"read"}).value(1);
+}
+
+bool WriteMailbox(const TLinkedWindow& window, const QString& text)
+{
+    return !Ask(window, {"write", text}).isEmpty();
+}
+
+bool ExecuteMacro(const TLinkedWindow& window, const QString& macro)
+{
+    return !Ask(window, {"macro", macro}).isEmpty();
+}
+
+bool ActivateWindow(const TLinkedWindow& window)
+{
+    return !Ask(window, {"activate"}).isEmpty();
+}

@@ -1,0 +1,59 @@
+#pragma once
+// How the programs of one user talk to each other: each main window listens on a local socket of its own in
+// the private temporary folder, beside it lies what the others may know of the window.
+
+#include <QLocalServer>
+#include <QString>
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+struct TLinkedWindow
+{
+    QString Class, Caption;
+    QString Marker; // present as long as the process runs
+    qint64 Process = 0;
+};
+
+// What a window does when it is asked. Unknown messages answer 0, unknown macros do nothing.
+struct TLinkHandlers
+{
+    std::function<int(int wParam, int lParam)> OnCustomMessage;
+    std::function<void(const QString& macro)> OnMacro;
+    std::function<void()> OnActivate;
+};
+
+// The receiving side: one for each program, made with its main window.
+class TLink : public QObject
+{
+public:
+    TLink(const TLinkedWindow& window, const TLinkHandlers& handlers, QObject* parent = nullptr);
+    ~TLink() override;
+
+    void SetCaption(const QString& caption);
+
+    QString Mailbox; // the text that a sender leaves before its message, or reads after it
+
+private:
+    QLocalServer server;
+    TLinkedWindow own;
+    TLinkHandlers handlers;
+
+    void Publish() const;
+    void Serve();
+    QString Answer(const QStringList& request);
+};
+
+// The windows of all running programs, the latest first.
+std::vector<TLinkedWindow> LinkedWindows();
+// Of another program: by class and a part of the caption.
+std::optional<TLinkedWindow> FindLinkedWindow(const QString& Class, const QString& captionPart);
+bool MarkerExists(const QString& marker);
+
+// These return when the other program is done; 0, empty or false when it cannot be reached.
+int SendCustomMessage(const TLinkedWindow& window, int wParam, int lParam);
+QString ReadMailbox(const TLinkedWindow& window);
+bool WriteMailbox(const TLinkedWindow& window, const QString& text);
+bool ExecuteMacro(const TLinkedWindow& window, const QString& macro);
+bool ActivateWindow(const TLinkedWindow& window);
