@@ -7,7 +7,7 @@
 
 #include <memory>
 
-class QMdiArea;
+class QMenu;
 
 namespace kvimage
 {
@@ -17,6 +17,7 @@ class TTools;
 class THistory;
 class TOpn;
 class TCor;
+class TOptionBar;
 
 // The main window: menus, tool bar, option bar, palettes and the documents between them.
 class TForm1 : public QMainWindow
@@ -36,7 +37,8 @@ public:
     THistory& LayersPalette() const;
     TOpn& Navigator() const;
     TCor& ColorTable() const;
-    TForm29& MaskThumbnail() const;
+    TForm29& MaskThumbnail() const; // while it is visible, tools paint on the mask
+    TOptionBar& OptionBar() const;
 
     int ToolCode() const;
     void SetToolCode(int code);   // as a click on the tool's button
@@ -49,6 +51,10 @@ public:
     // The item of a menu or the tool bar by its name.
     QAction* Item(const QString& name) const;
     void RunItem(const QString& name); // as a click
+    QMenu* PopupMenu(const QString& name) const; // a pop-up menu or a submenu of the menu bar
+    // An item made at run time, at the end of a menu or before another one.
+    QAction* AddItem(const QString& menu, const QString& caption, const QString& handler, int tag = 0,
+                     QAction* before = nullptr);
     void BeforeCommand();              // ends a transform, shows a due help tip
 
     // What follows a change of the active document.
@@ -62,9 +68,18 @@ public:
     void RefHistoryEnabled();             // undo and redo
     void UpdateMenus();                   // enables what the document allows
 
-    // view commands
+    // view_refresh.cpp
     void SetImgZoom(double Value);
     void GetMaxZoomV(double& v) const;
+    void ScrAddXY(int x, int y); // scrolls the document by pixels of the navigator
+
+    // layer_services.cpp: no undo step, as the palette and the menu change them
+    void SetLayerACStyle(int index, uint8_t value);
+    void SetLayerAlphaValue(int index, double Value);
+    void SetLayerVisible(int index, bool value);
+    // With an undo step.
+    void SetLayerXY(int X, int Y);
+    void kvReSetLayerIndex(int src, int dst);
 
     // Layers of the active document, with undo step and refresh; see commands/.
     bool InsertLayerFromBitmap(int index, const TBitmap& Srcbmp, const QString& nLayerName, bool nAddHistory);
@@ -77,7 +92,20 @@ public:
     enum TSaved { Written, Cancelled, Failed };
     TSaved SaveDocument(TForm2& document);
 
+protected:
+    void showEvent(QShowEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+    bool eventFilter(QObject* target, QEvent* event) override;
+
 private:
+    void MakeBars();
+    void MakePalettes();
+    void FirstShow();
+    bool ForwardKey(QKeyEvent& event);
+
     struct TState;
     const std::unique_ptr<TState> state;
 };
