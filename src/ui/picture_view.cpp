@@ -104,23 +104,11 @@ void TPictureView::Layout()
     emit Moved();
 }
 
-// Paints a part of the composite. Whole picture pixels are painted, so that parts painted one after the other
-// fit together at any zoom.
 void TPictureView::Draw(const TRect& part)
 {
-    const auto before = [this](int value) { return img->GetZoomX(std::max(0, Trunc(value / zoom) - 1)); };
-    const auto after = [this](int value, int end, int size) {
-        return std::min(end, img->GetZoomX(std::min(size, Trunc(value / zoom) + 2)));
-    };
-    if (part.Empty())
-        return;
-    TView& view = img->View;
-    view.clip = zoom == 1
-                    ? part
-                    : TRect{before(part.left), before(part.top), after(part.right, view.width, img->PicWidth),
-                            after(part.bottom, view.height, img->PicHeight)};
+    img->View.clip = part;
     img->RefDraw();
-    view.clip = BoxOf(view);
+    img->View.clip = BoxOf(img->View);
 }
 
 // The bitmap takes the part that the viewport shows now and keeps what it had of it.
@@ -131,9 +119,8 @@ void TPictureView::Follow()
     if (now == before)
         return;
     const TBitmap old = std::move(view.bitmap);
-    view.bitmap = TBitmap::Raw(now.Width(), now.Height());
+    view.bitmap = TBitmap(now.Width(), now.Height());
     view.origin = {now.left, now.top};
-    view.clip = now;
     for (int y = kept.top; y < kept.bottom; ++y)
         std::memcpy(view.bitmap.Pixels(y - now.top) + kept.left - now.left,
                     old.Pixels(y - before.top) + kept.left - before.left, kept.Width() * sizeof(TPixel));
