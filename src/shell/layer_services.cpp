@@ -7,6 +7,7 @@
 #include "shell/state.h"
 
 #include <QElapsedTimer>
+#include <QMenu>
 
 namespace kvimage
 {

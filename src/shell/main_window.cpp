@@ -16,6 +16,7 @@
 #include "ui/icons.h"
 #include "ui/status_bar.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QMdiArea>
 #include <QMenu>

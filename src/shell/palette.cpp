@@ -1,6 +1,7 @@
 #include "shell/palette.h"
 
 #include <QHBoxLayout>
+#include <QHideEvent>
 #include <QLabel>
 #include <QToolButton>
 
