@@ -10,7 +10,6 @@
 class QPainter;
 class TPictureView;
 class TkvRuler;
-enum TkvRulerStyle : uint8_t;
 
 namespace kvimage
 {
@@ -111,7 +110,6 @@ private:
 
     // view.cpp
     void BuildView();
-    TkvRuler* MakeRuler(const char* name, TkvRulerStyle style);
     void ShowRulers(bool on);
     void PlaceRulers();
 

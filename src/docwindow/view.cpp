@@ -11,13 +11,12 @@ namespace kvimage
 // The rulers lie beside the view, as long as the picture, in frames that show the part beside the viewport.
 constexpr int RulerSize = 17;
 
-TkvRuler* TForm2::MakeRuler(const char* name, TkvRulerStyle style)
+static TkvRuler* MakeRuler(QWidget* parent, const char* name, TkvRulerStyle style)
 {
-    auto* frame = new QWidget(widget());
+    auto* frame = new QWidget(parent);
     auto* ruler = new TkvRuler(frame, style);
     ruler->setObjectName(name);
     ruler->setMouseTracking(true);
-    ruler->installEventFilter(this);
     if (style == kvHorizontal)
         frame->setFixedHeight(RulerSize);
     else
@@ -27,20 +26,21 @@ TkvRuler* TForm2::MakeRuler(const char* name, TkvRulerStyle style)
 
 void TForm2::BuildView()
 {
-    setWidget(new QWidget(this));
+    auto* content = new QWidget;
     TState& now = *state;
-    now.ruler1 = MakeRuler("kvRuler1", kvHorizontal);
-    now.ruler2 = MakeRuler("kvRuler2", kvVertical);
-    now.view = new TPictureView(widget());
-    auto* grid = new QGridLayout(widget());
+    now.view = new TPictureView(content);
+    now.ruler1 = MakeRuler(content, "kvRuler1", kvHorizontal);
+    now.ruler2 = MakeRuler(content, "kvRuler2", kvVertical);
+    auto* grid = new QGridLayout(content);
     grid->setContentsMargins({});
     grid->setSpacing(0);
     grid->addWidget(now.ruler1->parentWidget(), 0, 1);
     grid->addWidget(now.ruler2->parentWidget(), 1, 0);
     grid->addWidget(now.view, 1, 1);
+    setWidget(content);
     ShowRulers(false);
-
-    now.view->viewport()->installEventFilter(this);
+    for (QWidget* source : {now.view->viewport(), static_cast<QWidget*>(now.ruler1), static_cast<QWidget*>(now.ruler2)})
+        source->installEventFilter(this);
     now.view->viewport()->setAcceptDrops(true);
     now.view->OnPaint = [this](QPainter& painter) {
         DrawCKLines(painter);

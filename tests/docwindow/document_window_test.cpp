@@ -169,6 +169,7 @@ TEST_F(DocumentWindow, ZoomsAroundThePointerAndScrollsWithoutAKey)
     document->FormMouseWheel(-120, {10, 10}, false);
     EXPECT_EQ(document->View().Position(), (TPoint{0, 5}));
 
+    document->View().ScrollTo(1000, 500);
     const QPoint pointer(200, 150);
     const TPoint before = document->View().ViewPoint(pointer);
     const double fx = before.x / (200 * 16.0);

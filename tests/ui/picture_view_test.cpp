@@ -26,6 +26,7 @@ TEST(PictureView, KeepsOnlyTheVisiblePartAndItStaysRightWhileItScrolls)
     TqzImageVcl img;
     ASSERT_TRUE(img.CreatePicLayers(true, clWhite, 24, 600, 400));
     FillWithNoise(img.ShowBmp);
+    img.HighZoom = true;
     TPictureView view;
     view.resize(300, 200);
     view.SetImage(&img);
@@ -39,8 +40,7 @@ TEST(PictureView, KeepsOnlyTheVisiblePartAndItStaysRightWhileItScrolls)
             EXPECT_LE(scrolled.Width(), 300);
             EXPECT_LE(scrolled.Height(), 200);
             view.Refresh();
-            if (zoom == Trunc(zoom))
-                EXPECT_TRUE(Equal(scrolled, img.View.bitmap)) << zoom << " at " << way.x << ", " << way.y;
+            EXPECT_TRUE(Equal(scrolled, img.View.bitmap)) << zoom << " at " << way.x << ", " << way.y;
         }
     }
 }
