@@ -66,7 +66,10 @@ void RunStartSteps(TForm1& main, const std::function<void(const QString&)>& show
 
 static QAction* sender = nullptr;
 
-QAction* CommandSender() { return sender; }
+QAction* CommandSender()
+{
+    return sender;
+}
 
 void RunHandler(TForm1& main, QAction& item)
 {

@@ -32,9 +32,10 @@ static bool UsesKey(const QWidget* widget, int key)
 {
     const bool moves = (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Space ||
                        key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape;
-    return moves && (qobject_cast<const QAbstractItemView*>(widget) || qobject_cast<const QAbstractSlider*>(widget) ||
-                     qobject_cast<const QAbstractButton*>(widget) || qobject_cast<const QComboBox*>(widget) ||
-                     qobject_cast<const QTabBar*>(widget));
+    return moves &&
+           (qobject_cast<const QAbstractItemView*>(widget) || qobject_cast<const QAbstractSlider*>(widget) ||
+            qobject_cast<const QAbstractButton*>(widget) || qobject_cast<const QComboBox*>(widget) ||
+            qobject_cast<const QTabBar*>(widget));
 }
 
 // Wherever the focus is, the document gets the keys that the focused control does not need itself.
@@ -48,7 +49,8 @@ bool TForm1::ForwardKey(QKeyEvent& event)
         return false;
     const int key = event.key();
     if (IsTextEntry(focus)) {
-        if (event.type() == QEvent::KeyPress && (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape))
+        if (event.type() == QEvent::KeyPress &&
+            (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape))
             document->setFocus(); // the entry is done
         return false;
     }

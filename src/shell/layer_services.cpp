@@ -111,8 +111,11 @@ void TForm1::kvReSetLayerIndex(int src, int dst)
         return;
     const TWorking working(*this, "正在处理图像...");
     document->AddLayerSwapHistory("改变图层次序", src, dst, img.CurrID);
-    for (const int step = src < dst ? 1 : -1; src != dst; src += step)
-        img.ReSetIndex(src, src + step);
+    TqzLayer* const layers = img.Layers;
+    if (src < dst)
+        std::rotate(layers + src, layers + src + 1, layers + dst + 1);
+    else
+        std::rotate(layers + dst, layers + src, layers + src + 1);
     img.CurrID = dst;
     document->docchanged = true;
     document->RefreshAll();
@@ -139,10 +142,11 @@ static void N459Click(TForm1& main)
 static const TCommands commands = [] {
     TCommands rows{{"N459Click", N459Click}};
     for (const char* name :
-         {"N66Click",  "N67Click",  "N68Click",  "N69Click",  "N70Click",  "N71Click",  "N240Click", "N241Click", "N242Click",
-          "P5Click",   "N243Click", "T5Click",   "N248Click", "F8Click",   "N253Click", "N254Click", "S4Click",   "N274Click",
-          "N275Click", "E3Click",   "G1Click",   "C8Click",   "N314Click", "N315Click", "N316Click", "N317Click", "N399Click",
-          "N400Click", "N401Click", "N402Click", "N403Click", "N404Click", "N405Click"})
+         {"N66Click",  "N67Click",  "N68Click",  "N69Click",  "N70Click",  "N71Click",  "N240Click",
+          "N241Click", "N242Click", "P5Click",   "N243Click", "T5Click",   "N248Click", "F8Click",
+          "N253Click", "N254Click", "S4Click",   "N274Click", "N275Click", "E3Click",   "G1Click",
+          "C8Click",   "N314Click", "N315Click", "N316Click", "N317Click", "N399Click", "N400Click",
+          "N401Click", "N402Click", "N403Click", "N404Click", "N405Click"})
         TCommands{{name, ChooseBlendMode}};
     return rows;
 }();

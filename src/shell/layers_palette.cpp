@@ -26,14 +26,17 @@ namespace kvimage
 {
 enum TColumn
 {
-    Eye, Picture, Mask
+    Eye,
+    Picture,
+    Mask
 };
 
 // Rows are dragged to another place; the document then moves the layer.
 class TLayerList : public QTreeWidget
 {
 public:
-    TLayerList(QWidget* parent, std::function<void(int from, int to)> moved) : QTreeWidget(parent), moved(std::move(moved))
+    TLayerList(QWidget* parent, std::function<void(int from, int to)> moved)
+        : QTreeWidget(parent), moved(std::move(moved))
     {
         setDragDropMode(QAbstractItemView::InternalMove);
         setDropIndicatorShown(true);
@@ -65,10 +68,12 @@ static QIcon IconOf(const QImage& image)
 static QIcon IconOfLayer(const TqzImageVcl& img, int layer)
 {
     const int kind = img.Layers[layer].nType;
-    return img.Layers[layer].IsAdjustment() ? Icon(QString("adjust-%1").arg(kind)) : IconOf(LayerThumbnail(img, layer));
+    return img.Layers[layer].IsAdjustment() ? Icon(QString("adjust-%1").arg(kind))
+                                            : IconOf(LayerThumbnail(img, layer));
 }
 
-THistory::THistory(TForm1& main) : TPalette(&main, "THistory", "图层及其它", Qt::RightDockWidgetArea), main(main)
+THistory::THistory(TForm1& main)
+    : TPalette(&main, "THistory", "图层及其它", Qt::RightDockWidgetArea), main(main)
 {
     pages = Named(new QTabWidget(this), "PageControl1");
     pages->setDocumentMode(true);
@@ -81,7 +86,10 @@ THistory::THistory(TForm1& main) : TPalette(&main, "THistory", "图层及其它"
     EnableControls(false);
 }
 
-void THistory::ShowPage(TPage page) { pages->setCurrentIndex(page); }
+void THistory::ShowPage(TPage page)
+{
+    pages->setCurrentIndex(page);
+}
 
 QWidget* THistory::MakeLayers()
 {
@@ -110,8 +118,10 @@ QWidget* THistory::MakeLayers()
             main.SetLayerAlphaValue(LayerOfRow(row), SpinEdit1->Value() / 100.0);
     });
 
-    Lv = Named(new TLayerList(page, [this](int from, int to) { main.kvReSetLayerIndex(LayerOfRow(from), LayerOfRow(to)); }),
-               "Lv");
+    Lv = Named(
+        new TLayerList(
+            page, [this](int from, int to) { main.kvReSetLayerIndex(LayerOfRow(from), LayerOfRow(to)); }),
+        "Lv");
     Lv->setColumnCount(3);
     Lv->setHeaderHidden(true);
     Lv->setRootIsDecorated(false);
@@ -133,8 +143,9 @@ QWidget* THistory::MakeLayers()
         if (const THandler* edit = FindCommand("ReSetTextLayer"))
             (*edit)(main);
     });
-    connect(Lv, &QWidget::customContextMenuRequested, this,
-            [this](const QPoint& at) { main.PopupMenu("PopupMenu1")->popup(Lv->viewport()->mapToGlobal(at)); });
+    connect(Lv, &QWidget::customContextMenuRequested, this, [this](const QPoint& at) {
+        main.PopupMenu("PopupMenu1")->popup(Lv->viewport()->mapToGlobal(at));
+    });
 
     auto* bottom = new QHBoxLayout;
     bottom->setSpacing(0);
@@ -148,10 +159,12 @@ QWidget* THistory::MakeLayers()
         connect(button, &QToolButton::clicked, this, [button, clicked] { clicked(button); });
     };
     const auto Below = [](QWidget* button) { return button->mapToGlobal(QPoint(0, button->height())); };
-    Add("SpeedButton1", "menu", "菜单", [=, this](QWidget* at) { main.PopupMenu("PopupMenu1")->popup(Below(at)); });
+    Add("SpeedButton1", "menu", "菜单",
+        [=, this](QWidget* at) { main.PopupMenu("PopupMenu1")->popup(Below(at)); });
     bottom->addStretch();
     Add("SpeedButton9", "link", "设置链接图层", [this](QWidget*) { ShowLinkMenu(); });
-    Add("SpeedButton4", "mask", "设置蒙板", [=, this](QWidget* at) { main.PopupMenu("PopupMenu2")->popup(Below(at)); });
+    Add("SpeedButton4", "mask", "设置蒙板",
+        [=, this](QWidget* at) { main.PopupMenu("PopupMenu2")->popup(Below(at)); });
     Add("SpeedButton2", "layer-new", "新建图层", [this](QWidget*) { main.RunItem("N42"); });
     Add("SpeedButton3", "layer-delete", "删除图层", [this](QWidget*) { main.RunItem("D4"); });
     column->addLayout(bottom);
@@ -160,7 +173,10 @@ QWidget* THistory::MakeLayers()
 }
 
 // Row 0 is the top layer.
-int THistory::LayerOfRow(int row) const { return Lv->topLevelItemCount() - 1 - row; }
+int THistory::LayerOfRow(int row) const
+{
+    return Lv->topLevelItemCount() - 1 - row;
+}
 
 int THistory::FirstSelectedRow() const
 {
@@ -202,7 +218,8 @@ void THistory::Fill(TForm2& document, bool anew)
     for (int i = img.LayerCount - 1; i >= 0; i--) {
         const TqzLayer& layer = img.Layers[i];
         auto* row = new QTreeWidgetItem(Lv);
-        row->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEnabled | Qt::ItemIsDragEnabled | Qt::ItemIsDropEnabled);
+        row->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEnabled | Qt::ItemIsDragEnabled |
+                      Qt::ItemIsDropEnabled);
         row->setIcon(Eye, Icon(layer.nShow ? "eye" : "eye-off"));
         row->setToolTip(Eye, "图层是否可见");
         row->setIcon(Picture, known.Layers[i]);
@@ -227,7 +244,10 @@ void THistory::Clear()
     EnableControls(false);
 }
 
-void THistory::Forget(TForm2* document) { pictures.remove(document); }
+void THistory::Forget(TForm2* document)
+{
+    pictures.remove(document);
+}
 
 void THistory::UpdateThumbnail(TForm2& document, int layer)
 {
@@ -285,7 +305,8 @@ void THistory::Clicked(int row, int column)
         main.SetLayerVisible(layer, !shown);
         Lv->topLevelItem(row)->setIcon(Eye, Icon(shown ? "eye-off" : "eye"));
     } else {
-        main.MaskThumbnail().ShowFor(column == Mask && document->qzImg->Layers[layer].UseMark ? document : nullptr);
+        main.MaskThumbnail().ShowFor(column == Mask && document->qzImg->Layers[layer].UseMark ? document
+                                                                                              : nullptr);
     }
 }
 

@@ -25,7 +25,12 @@ class THistory : public TPalette
 public:
     explicit THistory(TForm1& main);
 
-    enum TPage { Layers, Masks, Pictures };
+    enum TPage
+    {
+        Layers,
+        Masks,
+        Pictures
+    };
     void ShowPage(TPage page);
     QTabWidget* Pages() const { return pages; } // the pages after the first come from other files
 

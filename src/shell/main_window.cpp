@@ -31,7 +31,10 @@ constexpr int FreeTransform = 101, MoveTool = 4;
 
 static TForm1* mainwindow = nullptr;
 
-TForm1& MainWindow() { return *mainwindow; }
+TForm1& MainWindow()
+{
+    return *mainwindow;
+}
 
 TForm1::TState::TState(TForm1& main)
     : menus(main, ":/shell/menus.tsv", FindCommand, [&main](QAction& item) { RunHandler(main, item); })
@@ -90,7 +93,8 @@ void TForm1::MakeBars()
     state->menus.Fill(*state->ToolBar1, "ToolBar1");
     const QList<QAction*> buttons = state->ToolBar1->actions();
     for (int i = 0; i < buttons.size(); i++)
-        buttons[i]->setVisible(RegReadInt("ToolBar", QString("Button%1").arg(i), buttons[i]->isVisible()) != 0);
+        buttons[i]->setVisible(RegReadInt("ToolBar", QString("Button%1").arg(i), buttons[i]->isVisible()) !=
+                               0);
 
     addToolBarBreak();
     state->options = new TOptionBar(*this);
@@ -113,7 +117,8 @@ void TForm1::MakePalettes()
     state->colors = new TCor(*this);
     state->layers = new THistory(*this);
     state->mask = new TForm29(*this);
-    const std::initializer_list<TPalette*> palettes{state->tools, state->navigator, state->colors, state->layers};
+    const std::initializer_list<TPalette*> palettes{state->tools, state->navigator, state->colors,
+                                                    state->layers};
 
     // A palette that comes back takes its own place again.
     const auto Dock = [this](TPalette* palette) {
@@ -121,7 +126,8 @@ void TForm1::MakePalettes()
             addDockWidget(palette->Column, palette);
             return;
         }
-        for (TPalette* next : std::initializer_list<TPalette*>{state->navigator, state->colors, state->layers})
+        for (TPalette* next :
+             std::initializer_list<TPalette*>{state->navigator, state->colors, state->layers})
             if (!next->isFloating() && !next->isHidden())
                 addDockWidget(next->Column, next);
     };
@@ -146,19 +152,45 @@ void TForm1::MakePalettes()
     Follow(state->colors, {"N14"});
     const QStringList pages = Follow(state->navigator, {"V2", "I2", "N126"});
     const QStringList lists = Follow(state->layers, {"L1", "M1", "P3"});
-    connect(state->navigator, &TOpn::PageChanged, this, [=, this](int page) { Item(pages[page])->setChecked(true); });
-    connect(state->layers, &THistory::PageChanged, this, [=, this](int page) { Item(lists[page])->setChecked(true); });
+    connect(state->navigator, &TOpn::PageChanged, this,
+            [=, this](int page) { Item(pages[page])->setChecked(true); });
+    connect(state->layers, &THistory::PageChanged, this,
+            [=, this](int page) { Item(lists[page])->setChecked(true); });
 }
 
-TTools& TForm1::Tools() const { return *state->tools; }
-THistory& TForm1::LayersPalette() const { return *state->layers; }
-TOpn& TForm1::Navigator() const { return *state->navigator; }
-TCor& TForm1::ColorTable() const { return *state->colors; }
-TForm29& TForm1::MaskThumbnail() const { return *state->mask; }
-TOptionBar& TForm1::OptionBar() const { return *state->options; }
+TTools& TForm1::Tools() const
+{
+    return *state->tools;
+}
+THistory& TForm1::LayersPalette() const
+{
+    return *state->layers;
+}
+TOpn& TForm1::Navigator() const
+{
+    return *state->navigator;
+}
+TCor& TForm1::ColorTable() const
+{
+    return *state->colors;
+}
+TForm29& TForm1::MaskThumbnail() const
+{
+    return *state->mask;
+}
+TOptionBar& TForm1::OptionBar() const
+{
+    return *state->options;
+}
 
-int TForm1::ToolCode() const { return state->tools->ToolCode(); }
-void TForm1::SetToolCode(int code) { state->tools->SetToolCode(code); }
+int TForm1::ToolCode() const
+{
+    return state->tools->ToolCode();
+}
+void TForm1::SetToolCode(int code)
+{
+    state->tools->SetToolCode(code);
+}
 
 TToolOptions TForm1::ToolOptions() const
 {
@@ -168,8 +200,14 @@ TToolOptions TForm1::ToolOptions() const
     return options;
 }
 
-QAction* TForm1::Item(const QString& name) const { return state->menus.Item(name); }
-QMenu* TForm1::PopupMenu(const QString& name) const { return state->menus.Menu(name); }
+QAction* TForm1::Item(const QString& name) const
+{
+    return state->menus.Item(name);
+}
+QMenu* TForm1::PopupMenu(const QString& name) const
+{
+    return state->menus.Menu(name);
+}
 
 void TForm1::RunItem(const QString& name)
 {
@@ -179,7 +217,8 @@ void TForm1::RunItem(const QString& name)
     }
 }
 
-QAction* TForm1::AddItem(const QString& menu, const QString& caption, const QString& handler, int tag, QAction* before)
+QAction* TForm1::AddItem(const QString& menu, const QString& caption, const QString& handler, int tag,
+                         QAction* before)
 {
     return state->menus.Add(*PopupMenu(menu), caption, handler, tag, before);
 }
@@ -211,7 +250,10 @@ void TForm1::UpdateMenus()
     state->start->setVisible(!document);
 }
 
-void TForm1::RefHistoryEnabled() { state->update.start(); }
+void TForm1::RefHistoryEnabled()
+{
+    state->update.start();
+}
 
 void TForm1::showEvent(QShowEvent* event)
 {

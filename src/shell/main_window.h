@@ -30,10 +30,10 @@ public:
     // documents.cpp
     TForm2* ActiveDocument() const; // null without one
     std::vector<TForm2*> Documents() const;
-    TForm2* NewDocument();          // an empty window; the caller fills its model and shows it
+    TForm2* NewDocument(); // an empty window; the caller fills its model and shows it
 
     // The palettes.
-    TTools& Tools() const;        // toolbox with the two colours
+    TTools& Tools() const; // toolbox with the two colours
     THistory& LayersPalette() const;
     TOpn& Navigator() const;
     TCor& ColorTable() const;
@@ -41,7 +41,7 @@ public:
     TOptionBar& OptionBar() const;
 
     int ToolCode() const;
-    void SetToolCode(int code);   // as a click on the tool's button
+    void SetToolCode(int code); // as a click on the tool's button
     TToolOptions ToolOptions() const;
 
     // status.cpp: panel 0 activity, 1 picture size, 2 hints and times
@@ -50,23 +50,23 @@ public:
 
     // The item of a menu or the tool bar by its name.
     QAction* Item(const QString& name) const;
-    void RunItem(const QString& name); // as a click
+    void RunItem(const QString& name);           // as a click
     QMenu* PopupMenu(const QString& name) const; // a pop-up menu or a submenu of the menu bar
     // An item made at run time, at the end of a menu or before another one.
     QAction* AddItem(const QString& menu, const QString& caption, const QString& handler, int tag = 0,
                      QAction* before = nullptr);
-    void BeforeCommand();              // ends a transform, shows a due help tip
+    void BeforeCommand(); // ends a transform, shows a due help tip
 
     // What follows a change of the active document.
-    void UpdateZoomBmp();                 // navigator picture
-    void UpdateZoomRct();                 // its frame and the zoom
-    void UpdateLayerList();               // the whole layers palette
-    void updateLayerZoom(int index);      // one thumbnail
-    void updateLayerMarkZoom(int index);  // one mask thumbnail
-    void updateLayerInfo(int index);      // blend mode, opacity, position
-    void updateInfo(int x, int y);        // colour and position under the pointer, view coordinates
-    void RefHistoryEnabled();             // undo and redo
-    void UpdateMenus();                   // enables what the document allows
+    void UpdateZoomBmp();                // navigator picture
+    void UpdateZoomRct();                // its frame and the zoom
+    void UpdateLayerList();              // the whole layers palette
+    void updateLayerZoom(int index);     // one thumbnail
+    void updateLayerMarkZoom(int index); // one mask thumbnail
+    void updateLayerInfo(int index);     // blend mode, opacity, position
+    void updateInfo(int x, int y);       // colour and position under the pointer, view coordinates
+    void RefHistoryEnabled();            // undo and redo
+    void UpdateMenus();                  // enables what the document allows
 
     // view_refresh.cpp
     void SetImgZoom(double Value);
@@ -89,7 +89,12 @@ public:
     // Opens a file as a new document; the one door for dialogs, drops, the command line and other programs.
     bool OpenFile(const QString& path);
     // The outcome of a save, for the question when a window closes.
-    enum TSaved { Written, Cancelled, Failed };
+    enum TSaved
+    {
+        Written,
+        Cancelled,
+        Failed
+    };
     TSaved SaveDocument(TForm2& document);
 
 protected:

@@ -22,9 +22,10 @@ TForm29::TForm29(TForm1& main) : QDialog(&main, Qt::Tool), main(main)
     Image1->setAlignment(Qt::AlignCenter);
     column->addWidget(Image1);
     column->addWidget(Text(this, "Label1", "<b style='color:#C8241B'>提醒:</b>"));
-    column->addWidget(new QLabel("当看到该窗口时，表示您正在编辑图层\n蒙板，在该窗口被打开的情况下，使用绘图工具\n"
-                                 "进行绘图时，所有操作都将被应用到图层蒙板中。\n关闭该窗口可以恢复对图层图像的编辑。",
-                                 this));
+    column->addWidget(
+        new QLabel("当看到该窗口时，表示您正在编辑图层\n蒙板，在该窗口被打开的情况下，使用绘图工具\n"
+                   "进行绘图时，所有操作都将被应用到图层蒙板中。\n关闭该窗口可以恢复对图层图像的编辑。",
+                   this));
 }
 
 void TForm29::ShowFor(TForm2* document)

@@ -45,7 +45,8 @@ void TThumbnail::paintEvent(QPaintEvent*)
 
 void TThumbnail::MoveTo(const QPoint& pointer)
 {
-    const QPoint way = pointer - Corner() - QPoint(frame.x() + frame.width() / 2, frame.y() + frame.height() / 2);
+    const QPoint way =
+        pointer - Corner() - QPoint(frame.x() + frame.width() / 2, frame.y() + frame.height() / 2);
     if (!picture.isNull() && !way.isNull())
         emit Moved(way.x(), way.y());
 }
@@ -74,7 +75,10 @@ TOpn::TOpn(TForm1& main) : TPalette(&main, "TOpn", "缩略图与信息", Qt::Rig
     EnableControls(false);
 }
 
-void TOpn::ShowPage(TPage page) { pages->setCurrentIndex(page); }
+void TOpn::ShowPage(TPage page)
+{
+    pages->setCurrentIndex(page);
+}
 
 QWidget* TOpn::MakeThumbnail()
 {
@@ -156,7 +160,10 @@ QWidget* TOpn::MakeLayer()
     return page;
 }
 
-void TOpn::SetZoom(double percent) { Edit1->setText(NumberText(percent)); }
+void TOpn::SetZoom(double percent)
+{
+    Edit1->setText(NumberText(percent));
+}
 
 // Keeps the middle of the view where it is.
 void TOpn::ZoomTyped()
@@ -223,7 +230,8 @@ void TOpn::WriteLayerPosition(int x, int y)
 
 void TOpn::EnableControls(bool on)
 {
-    for (const char* name : {"Edit1", "SpeedButton1", "SpeedButton2", "SpeedButton3", "SpinEdit1", "SpinEdit2"})
+    for (const char* name :
+         {"Edit1", "SpeedButton1", "SpeedButton2", "SpeedButton3", "SpinEdit1", "SpinEdit2"})
         findChild<QWidget*>(name)->setEnabled(on);
     if (!on) {
         Image1->SetPicture({});

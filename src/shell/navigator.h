@@ -50,12 +50,17 @@ class TOpn : public TPalette
 public:
     explicit TOpn(TForm1& main);
 
-    enum TPage { Thumbnail, Pointer, Layer };
+    enum TPage
+    {
+        Thumbnail,
+        Pointer,
+        Layer
+    };
     void ShowPage(TPage page);
 
     TThumbnail* Image1;
-    void SetZoom(double percent);     // zooms the document
-    void WriteZoom(double zoom);      // shows it
+    void SetZoom(double percent); // zooms the document
+    void WriteZoom(double zoom);  // shows it
     void WritePointer(int x, int y, int dpi, TColor color);
     void WriteLayerPosition(int x, int y);
     void EnableControls(bool on);

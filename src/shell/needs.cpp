@@ -25,8 +25,8 @@ template <class T> static std::function<bool(TForm1&)> CurrentLayer(T test)
 static bool ClipboardHasPicture(TForm1&)
 {
     static bool known = false, picture = false;
-    static const auto connection = QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged,
-                                                    [] { known = false; });
+    static const auto connection =
+        QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [] { known = false; });
     if (!known) {
         const QMimeData* data = QGuiApplication::clipboard()->mimeData();
         picture = data && data->hasImage();
@@ -41,7 +41,9 @@ static const TNeeds needs{
     {"clipboard", ClipboardHasPicture},
     {"selection", Document([](const TqzImageVcl& img) { return img.SelRgn.nSeled; })},
     {"selection-or-outline",
-     [](TForm1& main) { return IsMet(main, "selection") || (main.ActiveDocument() && main.ActiveDocument()->Busy()); }},
+     [](TForm1& main) {
+         return IsMet(main, "selection") || (main.ActiveDocument() && main.ActiveDocument()->Busy());
+     }},
     {"dropped-selection",
      Document([](const TqzImageVcl& img) { return !img.SelRgn.nSeled && !img.SelRgn.nRgn.Empty(); })},
     {"points", Document([](const TqzImageVcl& img) {

@@ -64,13 +64,17 @@ public:
     {
         return Add(text, ::Spin(panel, name, min, max, value), label);
     }
-    QComboBox* List(const char* name, const char* text, const QStringList& items, int index = 0, const char* label = "")
+    QComboBox* List(const char* name, const char* text, const QStringList& items, int index = 0,
+                    const char* label = "")
     {
         QComboBox* list = Add(text, ::List(panel, name, items, index), label);
         list->setMaxVisibleItems(15);
         return list;
     }
-    QCheckBox* Check(const char* name, const char* text, bool on = true) { return Add(::Check(panel, name, text, on)); }
+    QCheckBox* Check(const char* name, const char* text, bool on = true)
+    {
+        return Add(::Check(panel, name, text, on));
+    }
     QRadioButton* Radio(const char* name, const char* text, bool on = false)
     {
         return Add(::Radio(panel, name, text, on));
@@ -81,7 +85,8 @@ public:
     {
         QPushButton* button = Button(name, text);
         button->setEnabled(FindCommand(command));
-        QObject::connect(button, &QPushButton::clicked, panel, [&main = bar.main, command] { (*FindCommand(command))(main); });
+        QObject::connect(button, &QPushButton::clicked, panel,
+                         [&main = bar.main, command] { (*FindCommand(command))(main); });
         return button;
     }
     void Modes()
@@ -193,8 +198,9 @@ void TOptionBar::MakePanels()
         brush.List("opnCB7", "% 模式:", BlendModeNames());
         brush.Spin("OpnEdit9", "不透明度:", 0, 100, 100);
         brush.Check("opnCk16", "旋转:", false);
-        QComboBox* angle = brush.Add(::List(this, "opnCb8", {"随机旋转", "5 度", "10 度", "15 度", "20 度", "30 度",
-                                                             "45 度", "60 度", "90 度", "180 度"}));
+        QComboBox* angle = brush.Add(::List(
+            this, "opnCb8",
+            {"随机旋转", "5 度", "10 度", "15 度", "20 度", "30 度", "45 度", "60 度", "90 度", "180 度"}));
         angle->setEditable(true);
         angle->setEditText("15 度");
         angle->setProperty("Tag", 0);
@@ -289,7 +295,8 @@ void TOptionBar::MakeSizePanel()
         return edit;
     };
     Place(Radio(size, "OpnRrB1", "任意大小", true), 0, 0, 2);
-    const char* const rows[2][4] = {{"OpnRrB2", "固定比例:", "Edit1", "Edit2"}, {"OpnRrb3", "固定大小:", "Edit3", "Edit4"}};
+    const char* const rows[2][4] = {{"OpnRrB2", "固定比例:", "Edit1", "Edit2"},
+                                    {"OpnRrb3", "固定大小:", "Edit3", "Edit4"}};
     for (int i = 0; i < 2; i++) {
         Place(Radio(size, rows[i][0], rows[i][1]), i + 1, 0);
         grid->addWidget(new QLabel("宽:", size), i + 1, 1);
@@ -348,7 +355,8 @@ void TOptionBar::Connect()
     connect(angle, &QComboBox::editTextChanged, this, &TOptionBar::RotationChanged);
 
     for (const char* name : {"RadioButton1", "RadioButton2", "RadioButton3"})
-        connect(Control<QRadioButton>(name), &QRadioButton::clicked, this, [this] { main.SetStatus(2, BalanceHint()); });
+        connect(Control<QRadioButton>(name), &QRadioButton::clicked, this,
+                [this] { main.SetStatus(2, BalanceHint()); });
 }
 
 QString TOptionBar::BalanceHint() const
@@ -365,7 +373,10 @@ void TOptionBar::ToggleSelectionSize(QWidget* button)
     size->raise();
 }
 
-void TOptionBar::HideSelectionSize() { size->hide(); }
+void TOptionBar::HideSelectionSize()
+{
+    size->hide();
+}
 
 void TOptionBar::KeepBrushRatio(bool widthchanged)
 {
@@ -373,7 +384,8 @@ void TOptionBar::KeepBrushRatio(bool widthchanged)
     auto* other = Control<TSpinEdit>(widthchanged ? "opnEdit13" : "opnEdit12");
     if (!Control<QCheckBox>("opnCk7")->isChecked() || !edited->hasFocus() || edited->Empty())
         return;
-    const int from = widthchanged ? Brush.Width : Brush.Height, to = widthchanged ? Brush.Height : Brush.Width;
+    const int from = widthchanged ? Brush.Width : Brush.Height,
+              to = widthchanged ? Brush.Height : Brush.Width;
     if (from > 0)
         other->SetValue(Round(double(edited->Value()) * to / from));
 }
@@ -474,11 +486,21 @@ void TOptionBar::ShowOptions(int toolcode)
 
 TToolOptions TOptionBar::Options(int toolcode) const
 {
-    const auto On = [this](const char* name) { return static_cast<QAbstractButton*>(controls.value(name))->isChecked(); };
-    const auto Number = [this](const char* name) { return static_cast<TSpinEdit*>(controls.value(name))->Value(); };
-    const auto Item = [this](const char* name) { return static_cast<QComboBox*>(controls.value(name))->currentIndex(); };
-    const auto Real = [this](const char* name) { return static_cast<QLineEdit*>(controls.value(name))->text().toDouble(); };
-    const auto Color = [this](const char* name) { return static_cast<TColorBox*>(controls.value(name))->Selected(); };
+    const auto On = [this](const char* name) {
+        return static_cast<QAbstractButton*>(controls.value(name))->isChecked();
+    };
+    const auto Number = [this](const char* name) {
+        return static_cast<TSpinEdit*>(controls.value(name))->Value();
+    };
+    const auto Item = [this](const char* name) {
+        return static_cast<QComboBox*>(controls.value(name))->currentIndex();
+    };
+    const auto Real = [this](const char* name) {
+        return static_cast<QLineEdit*>(controls.value(name))->text().toDouble();
+    };
+    const auto Color = [this](const char* name) {
+        return static_cast<TColorBox*>(controls.value(name))->Selected();
+    };
     const QString panel = PanelOf(toolcode);
 
     TToolOptions now;
@@ -505,7 +527,9 @@ TToolOptions TOptionBar::Options(int toolcode) const
     now.SearchDifference = Number("opnEdit15");
     now.RowOrColumn = Item("opnCb6");
     const bool ratio = On("OpnRrB2");
-    now.SelSize = ratio ? TToolOptions::FixedRatio : On("OpnRrb3") ? TToolOptions::FixedSize : TToolOptions::AnySize;
+    now.SelSize = ratio           ? TToolOptions::FixedRatio
+                  : On("OpnRrb3") ? TToolOptions::FixedSize
+                                  : TToolOptions::AnySize;
     now.SelWidth = Real(ratio ? "Edit1" : "Edit3");
     now.SelHeight = Real(ratio ? "Edit2" : "Edit4");
     now.SelUnit = Item("OpnCcb1");

@@ -25,7 +25,10 @@ public:
     QString BalanceHint() const; // what the white balance tool asks for
 
     // By its given name; T is its class.
-    template <class T = QWidget> T* Control(const QString& name) const { return qobject_cast<T*>(controls.value(name)); }
+    template <class T = QWidget> T* Control(const QString& name) const
+    {
+        return qobject_cast<T*>(controls.value(name));
+    }
 
     TToolOptions Options(int toolcode) const;
 

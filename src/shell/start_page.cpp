@@ -13,7 +13,7 @@ TStartPage::TStartPage(QWidget* parent, TForm1& main) : QTextBrowser(parent), ma
     setObjectName("PanelWeb");
     setFrameShape(QFrame::NoFrame);
     setFixedSize(640, 360);
-    setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    document()->setDocumentMargin(32);
     Icon("new"); // the page shows icons of the program
     const QString own = FindFile(ContentRootPath() + "tip.html");
     setSource(QFileInfo(own).isFile() ? QUrl::fromLocalFile(own) : QUrl("qrc:/shell/start.html"));
@@ -22,9 +22,14 @@ TStartPage::TStartPage(QWidget* parent, TForm1& main) : QTextBrowser(parent), ma
 void TStartPage::doSetSource(const QUrl& name, QTextDocument::ResourceType type)
 {
     static constexpr std::pair<const char*, const char*> links[] = {
-        {"kvimage:update", "ToolButton19"}, {"kvalbum:quickhelp", "N417"}, {"kvimage:open", "O1"},
-        {"kvimage:new", "N1"},              {"kvimage:templet", "M2"},     {"kvimage:scrshot", "N140"},
-        {"kvimage:animation", "N247"},      {"kvimage:phone", "ToolButton5"},
+        {"kvimage:update", "ToolButton19"},
+        {"kvalbum:quickhelp", "N417"},
+        {"kvimage:open", "O1"},
+        {"kvimage:new", "N1"},
+        {"kvimage:templet", "M2"},
+        {"kvimage:scrshot", "N140"},
+        {"kvimage:animation", "N247"},
+        {"kvimage:phone", "ToolButton5"},
     };
     const QString address = name.toString().toLower();
     for (const auto& [link, item] : links)

@@ -29,7 +29,10 @@ TRect LayerBox(const TqzImageVcl& img, int index, const TCell& cell)
     return {left, top, left + Round(width / cell.Scale), top + Round(height / cell.Scale)};
 }
 
-static TRect Inner(const TRect& box) { return {box.left + 1, box.top + 1, box.right - 1, box.bottom - 1}; }
+static TRect Inner(const TRect& box)
+{
+    return {box.left + 1, box.top + 1, box.right - 1, box.bottom - 1};
+}
 
 // The picture where the coverage lets it show, with a black outline, all inside the canvas frame.
 static QImage Framed(const TBitmap& picture, const TBitmap& coverage, const TRect& box, const TCell& cell)

@@ -67,7 +67,10 @@ void TForm83::ShowPage(const QString& file, const QSize& size)
     Web1->show();
 }
 
-void TForm83::EnableDetails(bool on) { BitBtn2->setEnabled(on && BitBtn2->isEnabled()); }
+void TForm83::EnableDetails(bool on)
+{
+    BitBtn2->setEnabled(on && BitBtn2->isEnabled());
+}
 
 // Beside the pointer, inside the screen.
 void TForm83::showEvent(QShowEvent* event)
@@ -81,7 +84,9 @@ void TForm83::showEvent(QShowEvent* event)
 
 enum TTipResult
 {
-    tipNone, tipShown, tipExhausted
+    tipNone,
+    tipShown,
+    tipExhausted
 };
 
 // The folder stands for "<%apppath%>" in the tip's file name.
@@ -112,7 +117,8 @@ static TTipResult ShowHelpTip(QWidget* parent, const QString& section, const QSt
     if (kind == 0)
         window.ShowPicture(file);
     if (kind == 1 || kind == 2) {
-        window.ShowPage(file, {IniReadInt(section, "TextWidth", 480, help), IniReadInt(section, "TextHeight", 300, help)});
+        window.ShowPage(file, {IniReadInt(section, "TextWidth", 480, help),
+                               IniReadInt(section, "TextHeight", 300, help)});
         window.EnableDetails(IniReadInt(section, "Enabled", 1, help) != 0);
     }
     ShowDialog(window);
@@ -144,16 +150,19 @@ static void ShowBalloons(TForm1& main, int toolcode)
         return;
     if (IsDue("Tool" + code)) {
         ShowBalloonTip(panel, "提示信息",
-                       toolcode == 37 ? "在此处可以查看测量值信息。" : "在此处的“绘图工具选项区”可以设置工具选项。",
+                       toolcode == 37 ? "在此处可以查看测量值信息。"
+                                      : "在此处的“绘图工具选项区”可以设置工具选项。",
                        100 - panel->width() / 2);
         FlashWindowFrame(panel);
         return;
     }
-    const bool draws = (toolcode >= 8 && toolcode <= 13) || toolcode == 16 || toolcode == 21 || toolcode == 31;
+    const bool draws =
+        (toolcode >= 8 && toolcode <= 13) || toolcode == 16 || toolcode == 21 || toolcode == 31;
     QWidget* const color = main.Tools().findChild<QWidget*>("FrCor");
     if (draws && IsDue("ForeColorBox" + code)) {
         ShowBalloonTip(color, "提示信息",
-                       "点击此处的颜色框可以设置绘图前景色。\n\n“铅笔”、“椭圆”、“直线”、“矩形”、“圆角矩形”、“任意多边形”、\n"
+                       "点击此处的颜色框可以设置绘图前景色。\n\n“铅笔”、“椭圆”、“直线”、“矩形”、“圆角矩形”、“"
+                       "任意多边形”、\n"
                        "“曲线”、“填充”、“画笔”等绘图工具均是使用前景色进行绘图。");
         FlashWindowFrame(color);
     }

@@ -1,6 +1,6 @@
 #pragma once
-// What the editor explains on its own, a limited number of times: the help tips that Help.ini lists for commands and
-// tools, and the balloons at the option bar and at the foreground colour.
+// What the editor explains on its own, a limited number of times: the help tips that Help.ini lists for
+// commands and tools, and the balloons at the option bar and at the foreground colour.
 
 #include <QDialog>
 

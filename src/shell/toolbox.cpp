@@ -17,11 +17,9 @@
 #include <QMenu>
 #include <QToolButton>
 
-#include <optional>
-
 namespace kvimage
 {
-struct TToolRow1
+struct TToolButton
 {
     int Code;
     const char *Button, *Icon, *Hint;
@@ -34,7 +32,7 @@ static constexpr const char* GradientStatus = "按住Shift键可画正方渐变�
 static constexpr const char* TextStatus = "点击鼠标创建文字层，在图层列表窗口双击文字层可编辑文字层";
 
 // In the order of the toolbox, left to right. Tools without a button of their own follow at the end.
-static constexpr TToolRow1 Tools[] = {
+static constexpr TToolButton Tools[] = {
     {1, "SpeedButton1", "select-rect", "矩形选取工具 (M)",
      "按住Shift键画正方形选区、Alt键以点击处为中心点、Ctrl键加选区", &TTools::SelShapeIndex, 0},
     {4, "SpeedButton2", "move", "拖动工具 (V)",
@@ -55,16 +53,19 @@ static constexpr TToolRow1 Tools[] = {
     {7, "SpeedButton3", "wand", "相同或相近的相邻颜色像素选取工具（魔术棒） (W)",
      "点击鼠标选择指针处颜色相近的范围，按住Alt键减选区、Ctrl键加选区"},
     {28, "SpeedButton24", "select-shape", "自定义形状选取工具 (M)",
-     "在绘图工具选项区选择适当的图形,然后拖动鼠标绘制选区,按住Shift键可保持图形长宽比", &TTools::SelShapeIndex, 3},
+     "在绘图工具选项区选择适当的图形,然后拖动鼠标绘制选区,按住Shift键可保持图形长宽比",
+     &TTools::SelShapeIndex, 3},
     {8, "SpeedButton6", "pencil", "铅笔 (N)", "", &TTools::DrawShapeIndex, 0},
     {10, "SpeedButton7", "ellipse", "椭圆 (N)", "按住Shift键画正圆", &TTools::DrawShapeIndex, 3},
-    {9, "SpeedButton5", "line", "直线 (N)", "按住Shift键可画水平、垂直或45度斜线", &TTools::DrawShapeIndex, 1},
+    {9, "SpeedButton5", "line", "直线 (N)", "按住Shift键可画水平、垂直或45度斜线", &TTools::DrawShapeIndex,
+     1},
     {12, "SpeedButton9", "rect", "矩形 (N)", "按住Shift键画正方形", &TTools::DrawShapeIndex, 5},
     {11, "SpeedButton8", "round-rect", "圆角矩形 (N)", "按住Shift键画正圆角矩形", &TTools::DrawShapeIndex, 4},
     {13, "SpeedButton10", "polygon", "任意多边形 (N)", "拖动鼠标开始绘制，双击鼠标完成绘制。",
      &TTools::DrawShapeIndex, 6},
     {14, "SpeedButton11", "text", "文字 (T)", TextStatus},
-    {31, "SpeedButton17", "curve", "曲线 (N)", "点击鼠标开画曲线，双击鼠标完成曲线。", &TTools::DrawShapeIndex, 2},
+    {31, "SpeedButton17", "curve", "曲线 (N)", "点击鼠标开画曲线，双击鼠标完成曲线。",
+     &TTools::DrawShapeIndex, 2},
     {15, "SpeedButton12", "eraser", "橡皮 (E)", ""},
     {16, "SpeedButton13", "fill", "填充工具 (K)", ""},
     {17, "SpeedButton14", "gradient-17", "横向渐变工具 (G)", GradientStatus, &TTools::GradientIndex, 0},
@@ -90,9 +91,10 @@ static constexpr TToolRow1 Tools[] = {
     {62, "", "line", "直线 (N)", "按住Shift键可画水平、垂直或45度斜线", &TTools::DrawShapeIndex, 1},
 };
 
-static const TToolRow1* FindTool(int code)
+static const TToolButton* FindTool(int code)
 {
-    const auto row = std::find_if(std::begin(Tools), std::end(Tools), [code](const TToolRow1& t) { return t.Code == code; });
+    const auto row = std::find_if(std::begin(Tools), std::end(Tools),
+                                  [code](const TToolButton& t) { return t.Code == code; });
     return row == std::end(Tools) ? nullptr : row;
 }
 
@@ -105,7 +107,9 @@ struct TVariants
 };
 static const TVariants Variants[] = {
     {9, "PopupMenuLine", {{9, "普通直线"}, {62, "带箭头的直线"}}},
-    {14, "PopupMenu5", {{14, "文字使用同一种字体，多种排列方式..."}, {60, "不同文字可以设置不同的字体、大小..."}}},
+    {14,
+     "PopupMenu5",
+     {{14, "文字使用同一种字体，多种排列方式..."}, {60, "不同文字可以设置不同的字体、大小..."}}},
     {17, "PopupMenu3", {{17, nullptr}, {22, nullptr}, {23, nullptr}, {24, nullptr}, {27, nullptr}}},
 };
 
@@ -120,7 +124,8 @@ TTools::TTools(TForm1& main) : TPalette(&main, "TTools", "工具箱", Qt::LeftDo
     column->addWidget(panel);
     column->addWidget(MakeColors(body), 0, Qt::AlignHCenter);
     if (FindCommand("ToolButton5Click")) {
-        auto* phone = Named(new QToolButton(body), "SpeedButton38", "获取手机中的图像或者将当前图像发送到手机");
+        auto* phone =
+            Named(new QToolButton(body), "SpeedButton38", "获取手机中的图像或者将当前图像发送到手机");
         phone->setIcon(Icon("phone"));
         phone->setIconSize({32, 32});
         phone->setAutoRaise(true);
@@ -138,7 +143,7 @@ void TTools::MakeButtons(QWidget* panel)
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setSpacing(0);
     int place = 0;
-    for (const TToolRow1& tool : Tools) {
+    for (const TToolButton& tool : Tools) {
         if (!*tool.Button)
             break;
         auto* button = Named(new QToolButton(panel), tool.Button, tool.Hint);
@@ -158,7 +163,7 @@ void TTools::MakeButtons(QWidget* panel)
         QToolButton* button = buttons.value(variants.Button);
         auto* menu = Named(new QMenu(button), variants.Menu);
         for (const auto& [code, caption] : variants.Items) {
-            const TToolRow1* tool = FindTool(code);
+            const TToolButton* tool = FindTool(code);
             QAction* item = menu->addAction(Icon(tool->Icon), caption ? caption : tool->Hint);
             connect(item, &QAction::triggered, this, [this, code = code] { SetToolCode(code); });
             buttons.insert(code, button);
@@ -202,7 +207,7 @@ void TTools::BeforeDraw()
 
 void TTools::SetToolCode(int code)
 {
-    const TToolRow1* tool = FindTool(code);
+    const TToolButton* tool = FindTool(code);
     if (!tool) {
         Press(code);
         return;
@@ -253,10 +258,22 @@ QWidget* TTools::MakeColors(QWidget* parent)
     return panel;
 }
 
-TColor TTools::ForeColor() const { return FrCor->SelColor(); }
-TColor TTools::BackColor() const { return BkCor->SelColor(); }
-void TTools::SetForeColor(TColor color) { FrCor->SetSelColor(color); }
-void TTools::SetBackColor(TColor color) { BkCor->SetSelColor(color); }
+TColor TTools::ForeColor() const
+{
+    return FrCor->SelColor();
+}
+TColor TTools::BackColor() const
+{
+    return BkCor->SelColor();
+}
+void TTools::SetForeColor(TColor color)
+{
+    FrCor->SetSelColor(color);
+}
+void TTools::SetBackColor(TColor color)
+{
+    BkCor->SetSelColor(color);
+}
 
 void TTools::SwapColors()
 {

@@ -47,7 +47,7 @@ private:
 
     TForm1& main;
     int toolcode = 0;
-    int fold1 = -1; // spacing that the eraser remembers
+    int fold1 = -1;                   // spacing that the eraser remembers
     QHash<int, QToolButton*> buttons; // by tool code
     TPBColor *FrCor, *BkCor;
 };

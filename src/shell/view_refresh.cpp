@@ -7,7 +7,10 @@
 
 namespace kvimage
 {
-static bool HasPicture(const TForm2* document) { return document && !document->qzImg->ShowBmp.Empty(); }
+static bool HasPicture(const TForm2* document)
+{
+    return document && !document->qzImg->ShowBmp.Empty();
+}
 
 void TForm1::UpdateZoomBmp()
 {
@@ -16,7 +19,8 @@ void TForm1::UpdateZoomBmp()
         return;
     const TBitmap& composite = document->qzImg->ShowBmp;
     const QSize box = state->navigator->Image1->size();
-    const double across = double(composite.Width()) / box.width(), down = double(composite.Height()) / box.height();
+    const double across = double(composite.Width()) / box.width(),
+                 down = double(composite.Height()) / box.height();
     TBitmap small = across > down ? TBitmap(box.width(), std::max(1, Round(composite.Height() / across)))
                                   : TBitmap(std::max(1, Round(composite.Width() / down)), box.height());
     StretchHalfTone(small, small.Box(), composite, composite.Box());
@@ -60,8 +64,6 @@ void TForm1::SetImgZoom(double Value)
     document->qzImg->ZoomValue = Value;
     if (!document->qzImg->RefZoom())
         state->navigator->SetZoom(100);
-    if (document->qzImg->SelRgn.nSeled)
-        document->qzImg->RefRgnPts();
     document->FormResize();
     UpdateZoomRct();
     SetStatus(0, "就绪");

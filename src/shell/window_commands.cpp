@@ -34,7 +34,10 @@ template <class T> static THandler ShowPage(T& (TForm1::*palette)() const, typen
 
 // The window menu
 
-static QMdiArea& Area(TForm1& main) { return *main.findChild<QMdiArea*>(); }
+static QMdiArea& Area(TForm1& main)
+{
+    return *main.findChild<QMdiArea*>();
+}
 
 static THandler Tile(bool rows)
 {

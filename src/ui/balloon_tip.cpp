@@ -47,7 +47,8 @@ public:
     {
         adjustSize();
         below = target.y() + height() <= screen.bottom();
-        const int left = std::clamp(target.x() - 24, screen.left(), std::max(screen.left(), screen.right() - width()));
+        const int left =
+            std::clamp(target.x() - 24, screen.left(), std::max(screen.left(), screen.right() - width()));
         arrow = target.x() - left;
         move(left, below ? target.y() : target.y() - height());
     }
@@ -82,7 +83,8 @@ void ShowBalloonTip(QWidget* target, const QString& title, const QString& text, 
     if (ToolTipHidden || !target->isVisible())
         return;
     balloon = new TBalloon(target->window(), title, text);
-    balloon->PointAt(target->mapToGlobal(target->rect().center()) + QPoint(dx, dy), target->screen()->availableGeometry());
+    balloon->PointAt(target->mapToGlobal(target->rect().center()) + QPoint(dx, dy),
+                     target->screen()->availableGeometry());
     balloon->show();
 }
 

@@ -11,9 +11,15 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
-static QString HexOf(TColor color) { return QColorOf(color).name().mid(1).toUpper(); }
+static QString HexOf(TColor color)
+{
+    return QColorOf(color).name().mid(1).toUpper();
+}
 
-static bool IsHexDigit(QChar c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'F'); }
+static bool IsHexDigit(QChar c)
+{
+    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'F');
+}
 
 THexEdit::THexEdit(QWidget* parent) : QLineEdit("FFFFFF", parent)
 {
@@ -21,7 +27,10 @@ THexEdit::THexEdit(QWidget* parent) : QLineEdit("FFFFFF", parent)
     setMaxLength(6);
 }
 
-TColor THexEdit::Color() const { return ColorOf(QColor('#' + text())); }
+TColor THexEdit::Color() const
+{
+    return ColorOf(QColor('#' + text()));
+}
 
 void THexEdit::SetColor(TColor color)
 {

@@ -19,7 +19,10 @@ void TPBColor::paintEvent(QPaintEvent*)
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }
 
-void TPBColor::mousePressEvent(QMouseEvent* event) { event->accept(); }
+void TPBColor::mousePressEvent(QMouseEvent* event)
+{
+    event->accept();
+}
 
 void TPBColor::mouseReleaseEvent(QMouseEvent* event)
 {

@@ -5,8 +5,14 @@
 #include <QColor>
 #include <QWidget>
 
-inline QColor QColorOf(TColor color) { return {RedOf(color), GreenOf(color), BlueOf(color)}; }
-inline TColor ColorOf(const QColor& color) { return ColorOf(color.red(), color.green(), color.blue()); }
+inline QColor QColorOf(TColor color)
+{
+    return {RedOf(color), GreenOf(color), BlueOf(color)};
+}
+inline TColor ColorOf(const QColor& color)
+{
+    return ColorOf(color.red(), color.green(), color.blue());
+}
 
 // Shows one colour.
 class TPBColor : public QWidget

@@ -33,14 +33,16 @@ TMenuTable::TMenuTable(QWidget& owner, const QString& file, std::function<bool(c
     table.readLine();
     while (!table.atEnd()) {
         const QStringList cells = QString::fromUtf8(table.readLine()).remove('\n').split('\t');
-        rows.push_back({cells[0], cells[1], cells[2], cells[3], cells[4], cells[5], cells[6].split(' ', Qt::SkipEmptyParts)});
+        rows.push_back({cells[0], cells[1], cells[2], cells[3], cells[4], cells[5],
+                        cells[6].split(' ', Qt::SkipEmptyParts)});
     }
 }
 
 std::vector<TMenuTable::TRow> TMenuTable::RowsOf(const QString& menu) const
 {
     std::vector<TRow> found;
-    std::copy_if(rows.begin(), rows.end(), std::back_inserter(found), [&](const TRow& row) { return row.Menu == menu; });
+    std::copy_if(rows.begin(), rows.end(), std::back_inserter(found),
+                 [&](const TRow& row) { return row.Menu == menu; });
     return found;
 }
 
@@ -121,7 +123,10 @@ template <class T> void TMenuTable::FillRows(T& target, const QString& menu, con
     }
 }
 
-void TMenuTable::Fill(QMenuBar& bar, const QString& menu) { FillRows(bar, menu, {}); }
+void TMenuTable::Fill(QMenuBar& bar, const QString& menu)
+{
+    FillRows(bar, menu, {});
+}
 
 QMenu* TMenuTable::Menu(const QString& name)
 {
@@ -141,18 +146,24 @@ void TMenuTable::Fill(QToolBar& bar, const QString& menu)
         bar.addAction(item);
         byname.insert(row.Name, item);
         const QString dropdown = ValueOf(row.State, "menu");
-        if (auto* button = qobject_cast<QToolButton*>(bar.widgetForAction(item)); button && !dropdown.isEmpty()) {
+        if (auto* button = qobject_cast<QToolButton*>(bar.widgetForAction(item));
+            button && !dropdown.isEmpty()) {
             button->setMenu(Menu(dropdown));
             button->setPopupMode(QToolButton::MenuButtonPopup);
         }
     }
 }
 
-QAction* TMenuTable::Item(const QString& name) const { return byname.value(name); }
-
-QAction* TMenuTable::Add(QMenu& menu, const QString& caption, const QString& handler, int tag, QAction* before)
+QAction* TMenuTable::Item(const QString& name) const
 {
-    QAction* item = MakeItem({menu.objectName(), {}, caption, {}, handler, {}, {QString("tag=%1").arg(tag)}}, {});
+    return byname.value(name);
+}
+
+QAction* TMenuTable::Add(QMenu& menu, const QString& caption, const QString& handler, int tag,
+                         QAction* before)
+{
+    QAction* item =
+        MakeItem({menu.objectName(), {}, caption, {}, handler, {}, {QString("tag=%1").arg(tag)}}, {});
     menu.insertAction(before, item);
     return item;
 }
@@ -169,5 +180,11 @@ void TMenuTable::Update(const std::function<bool(const QString& need)>& met)
         item.Action->setEnabled(std::all_of(item.Needs.begin(), item.Needs.end(), Met));
 }
 
-QString TMenuTable::Handler(const QAction& item) { return item.property("Handler").toString(); }
-QString TMenuTable::Caption(const QAction& item) { return item.property("Caption").toString(); }
+QString TMenuTable::Handler(const QAction& item)
+{
+    return item.property("Handler").toString();
+}
+QString TMenuTable::Caption(const QAction& item)
+{
+    return item.property("Caption").toString();
+}

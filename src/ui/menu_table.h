@@ -1,8 +1,8 @@
 #pragma once
 // Menus and tool bars from a table, one row for each item:
 //     menu  name  caption  shortcut  handler  icon  state
-// Words of the state: submenu, hidden, check, radio (radio=2 for a group of its own), checked, tag=5 and, for a tool
-// button, menu=NAME for its drop-down. Every other word is a need, such as document or selection.
+// Words of the state: submenu, hidden, check, radio (radio=2 for a group of its own), checked, tag=5 and, for
+// a tool button, menu=NAME for its drop-down. Every other word is a need, such as document or selection.
 
 #include <QAction>
 #include <QHash>
@@ -31,7 +31,8 @@ public:
     // By its name, or by its handler when it has none.
     QAction* Item(const QString& name) const;
     // An item made at run time, before another one or at the end.
-    QAction* Add(QMenu& menu, const QString& caption, const QString& handler, int tag = 0, QAction* before = nullptr);
+    QAction* Add(QMenu& menu, const QString& caption, const QString& handler, int tag = 0,
+                 QAction* before = nullptr);
 
     // Enables the items that have a handler and whose needs are all met.
     void Update(const std::function<bool(const QString& need)>& met);

@@ -6,9 +6,13 @@
 
 #include <functional>
 
-static QColor ColorFrom(TColor color) { return {RedOf(color), GreenOf(color), BlueOf(color)}; }
+static QColor ColorFrom(TColor color)
+{
+    return {RedOf(color), GreenOf(color), BlueOf(color)};
+}
 
-TkvRuler::TkvRuler(QWidget* parent, TkvRulerStyle style) : QWidget(parent), Style(style), PixelsPerInch(logicalDpiY())
+TkvRuler::TkvRuler(QWidget* parent, TkvRulerStyle style)
+    : QWidget(parent), Style(style), PixelsPerInch(logicalDpiY())
 {
     QFont small = font();
     small.setPixelSize(10);
@@ -131,7 +135,8 @@ void TkvRuler::DrawScale()
     const bool horizontal = Style == kvHorizontal;
     const TScalePen pen{painter, horizontal, width(), height(), ColorFrom(ForeColor)};
     const int length = horizontal ? width() : height();
-    painter.fillRect(horizontal ? QRect(0, height() - 1, width(), 1) : QRect(width() - 1, 0, 1, height()), pen.color);
+    painter.fillRect(horizontal ? QRect(0, height() - 1, width(), 1) : QRect(width() - 1, 0, 1, height()),
+                     pen.color);
     if (RulerUnit == kvPercent)
         PercentScale(pen, length);
     else if (RulerUnit == kvCM && PixelsPerInch > 0 && Zoom > 0)

@@ -7,12 +7,15 @@
 
 enum TkvRulerStyle : uint8_t
 {
-    kvHorizontal, kvVertical
+    kvHorizontal,
+    kvVertical
 };
 
 enum TkvUnit : uint8_t
 {
-    kvPixel, kvCM, kvPercent
+    kvPixel,
+    kvCM,
+    kvPercent
 };
 
 // A scale along one edge of a picture, with a dotted line that follows the pointer.

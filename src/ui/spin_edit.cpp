@@ -4,7 +4,8 @@
 #include <QRegularExpression>
 #include <QStyleOptionSpinBox>
 
-TSpinEdit::TSpinEdit(QWidget* parent, int min, int max, int value) : QAbstractSpinBox(parent), min(min), max(max)
+TSpinEdit::TSpinEdit(QWidget* parent, int min, int max, int value)
+    : QAbstractSpinBox(parent), min(min), max(max)
 {
     SetValue(value);
     connect(lineEdit(), &QLineEdit::textChanged, this, &TSpinEdit::Changed);
@@ -17,7 +18,10 @@ int TSpinEdit::Value() const
     return number ? Limited(value) : min;
 }
 
-void TSpinEdit::SetValue(int value) { lineEdit()->setText(QString::number(Limited(value))); }
+void TSpinEdit::SetValue(int value)
+{
+    lineEdit()->setText(QString::number(Limited(value)));
+}
 
 void TSpinEdit::SetRange(int low, int high)
 {
@@ -30,7 +34,8 @@ void TSpinEdit::SetRange(int low, int high)
 
 QSize TSpinEdit::sizeHint() const
 {
-    const int digits = min == max ? 6 : std::max(QString::number(min).size(), QString::number(max).size()) + 1;
+    const int digits =
+        min == max ? 6 : std::max(QString::number(min).size(), QString::number(max).size()) + 1;
     QStyleOptionSpinBox option;
     initStyleOption(&option);
     const QSize content(fontMetrics().horizontalAdvance(QString(std::max(digits, 3), '8')) + 4,
@@ -53,7 +58,7 @@ QValidator::State TSpinEdit::validate(QString& input, int&) const
     static const QRegularExpression number("^-?\\d{0,9}$");
     const bool negative = min == max || min < 0;
     return number.match(input).hasMatch() && (negative || !input.startsWith('-')) ? QValidator::Acceptable
-                                                                                 : QValidator::Invalid;
+                                                                                  : QValidator::Invalid;
 }
 
 void TSpinEdit::focusOutEvent(QFocusEvent* event)

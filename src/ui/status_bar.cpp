@@ -29,4 +29,7 @@ void TqzStatusBar::SetText(int panel, const QString& text)
     panels[panel]->setToolTip(text);
 }
 
-QString TqzStatusBar::Text(int panel) const { return panels.at(panel)->text(); }
+QString TqzStatusBar::Text(int panel) const
+{
+    return panels.at(panel)->text();
+}
