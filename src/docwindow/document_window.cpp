@@ -28,11 +28,6 @@ TForm2::TForm2(TForm1& main) : Main(main), qzImg(new TqzImageVcl), state(new TSt
     };
     qzImg->OnProgress = [this](int max, int value) { Main.ShowProgress(max, value); };
     qzImg->OnShowProgressBox = [this](int max, int value) { Main.ShowProgress(max, value == 1); };
-    connect(this, &QMdiSubWindow::windowStateChanged, this,
-            [this](Qt::WindowStates before, Qt::WindowStates now) {
-                if (now & ~before & Qt::WindowActive)
-                    FormActivate();
-            });
 }
 
 TForm2::~TForm2() = default;

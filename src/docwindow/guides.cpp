@@ -284,7 +284,8 @@ bool TForm2::RulerEvent(TkvRuler& ruler, QEvent* event)
 static QPen PenOf(TColor color, int style)
 {
     constexpr Qt::PenStyle Styles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine};
-    return QPen{QColor(RedOf(color), GreenOf(color), BlueOf(color)), 1, Styles[Clamp(style, 0, 2)], Qt::FlatCap};
+    return QPen{QColor(RedOf(color), GreenOf(color), BlueOf(color)), 1, Styles[Clamp(style, 0, 2)],
+                Qt::FlatCap};
 }
 
 void TForm2::DrawCKLines(QPainter& painter) const

@@ -39,7 +39,8 @@ void TForm2::BuildView()
     grid->addWidget(now.view, 1, 1);
     setWidget(content);
     ShowRulers(false);
-    for (QWidget* source : {now.view->viewport(), static_cast<QWidget*>(now.ruler1), static_cast<QWidget*>(now.ruler2)})
+    for (QWidget* source :
+         {now.view->viewport(), static_cast<QWidget*>(now.ruler1), static_cast<QWidget*>(now.ruler2)})
         source->installEventFilter(this);
     now.view->viewport()->setAcceptDrops(true);
     now.view->OnPaint = [this](QPainter& painter) {

@@ -210,7 +210,11 @@ TEST(Measure, NamesSizeLengthAngleAndEnds)
     EXPECT_EQ(MeasureText({10, 10}, {106, 10}, 96),
               "宽:96px(2.54cm) 高:0px(0cm) 长:96px(2.54cm) 角度:0°  |  X1:10px(0.26cm)  Y1:10px(0.26cm)  |  "
               "X2:106px(2.8cm)  Y2:10px(0.26cm)  ");
-    const struct { TPoint to; double angle; } cases[] = {
+    const struct
+    {
+        TPoint to;
+        double angle;
+    } cases[] = {
         {{0, -9}, 90}, {{0, 9}, -90}, {{-9, 0}, 180}, {{-9, -9}, 135}, {{-9, 9}, -135}, {{9, 9}, -45},
     };
     for (const auto& c : cases)

@@ -34,7 +34,8 @@ TEST(PictureView, KeepsOnlyTheVisiblePartAndItStaysRightWhileItScrolls)
     for (const double zoom : {0.005, 0.5, 1.0, 2.0, 3.7, 16.0, 100.0}) {
         img.ZoomValue = zoom;
         view.Layout();
-        for (const TPoint way : {TPoint{0, 0}, TPoint{40, 3}, TPoint{37, 60}, TPoint{900, 700}, TPoint{890, 720}}) {
+        for (const TPoint way :
+             {TPoint{0, 0}, TPoint{40, 3}, TPoint{37, 60}, TPoint{900, 700}, TPoint{890, 720}}) {
             view.ScrollTo(way.x, way.y);
             const TBitmap scrolled = img.View.bitmap;
             EXPECT_LE(scrolled.Width(), 300);
