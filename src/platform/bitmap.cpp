@@ -79,22 +79,6 @@ int Nearest(const TPalette& palette, int count, TColor color)
     return best;
 }
 
-// 216 cube colours, then greys.
-const TPalette& CubePalette()
-{
-    static const TPalette palette = [] {
-        TPalette colors{};
-        for (int i = 0; i < 216; ++i)
-            colors[i] = ColorOf(i / 36 * 51, i / 6 % 6 * 51, i % 6 * 51);
-        for (int i = 216; i < 256; ++i) {
-            const int grey = (i - 215) * 255 / 41;
-            colors[i] = ColorOf(grey, grey, grey);
-        }
-        return colors;
-    }();
-    return palette;
-}
-
 const TPalette& BasicPalette()
 {
     static const TPalette palette = {0x000000, 0x000080, 0x008000, 0x008080, 0x800000, 0x800080,
@@ -224,9 +208,9 @@ TColor TBitmap::Color(int x, int y) const
     const int word = bits == 15 || bits == 16 ? row[2 * x] | row[2 * x + 1] << 8 : 0;
     switch (bits) {
     case 1:
-        return (palette ? *palette : MonoPalette())[row[x / 8] >> (7 - x % 8) & 1];
+        return Palette()[row[x / 8] >> (7 - x % 8) & 1];
     case 4:
-        return (palette ? *palette : BasicPalette())[row[x / 2] >> (x % 2 ? 0 : 4) & 15];
+        return Palette()[row[x / 2] >> (x % 2 ? 0 : 4) & 15];
     case 8:
         return Palette()[row[x]];
     case 15:
@@ -253,7 +237,7 @@ void TBitmap::SetSize(int newwidth, int newheight)
     for (int y = 0; y < std::min(grown.height, height); ++y) {
         std::memcpy(grown.Row(y), Row(y), whole);
         for (int x = whole * 8 / bits; bits < 8 && x < columns; ++x)
-            PutColor(grown, x, y, Color(x, y), palette ? *palette : bits == 1 ? MonoPalette() : BasicPalette());
+            PutColor(grown, x, y, Color(x, y), Palette());
     }
     *this = std::move(grown);
 }
@@ -268,7 +252,7 @@ void TBitmap::SetBits(int newbits)
     const TPalette& target = newbits == 1   ? MonoPalette()
                              : newbits == 4 ? BasicPalette()
                              : former       ? *former
-                                            : CubePalette();
+                                            : SystemPalette();
     if (newbits < 8)
         other.Fill(0);
     for (int y = 0; y < height; ++y) {
@@ -305,11 +289,15 @@ void TBitmap::FillColor(TColor color)
         return Fill(pixel.b);
     if (bits == 8)
         return Fill(Nearest(Palette(), 256, color));
-    const TPalette& colors = palette ? *palette : bits == 1 ? MonoPalette() : BasicPalette();
     for (int x = 0; x < width; ++x)
-        PutColor(*this, x, 0, color, colors);
+        PutColor(*this, x, 0, color, Palette());
     for (int y = 1; y < height; ++y)
         std::memcpy(Row(y), Row(0), stride);
+}
+
+const TPalette& TBitmap::Palette() const
+{
+    return palette ? *palette : bits == 1 ? MonoPalette() : bits == 4 ? BasicPalette() : GreyPalette();
 }
 
 void TBitmap::SetPalette(const TPalette& colors)
@@ -323,6 +311,21 @@ const TPalette& TBitmap::GreyPalette()
         TPalette colors{};
         for (int i = 0; i < 256; ++i)
             colors[i] = ColorOf(i, i, i);
+        return colors;
+    }();
+    return palette;
+}
+
+const TPalette& TBitmap::SystemPalette()
+{
+    static const TPalette palette = [] {
+        TPalette colors{};
+        for (int i = 0; i < 216; ++i)
+            colors[i] = ColorOf(i / 36 * 51, i / 6 % 6 * 51, i % 6 * 51);
+        for (int i = 216; i < 256; ++i) {
+            const int grey = (i - 215) * 255 / 41;
+            colors[i] = ColorOf(grey, grey, grey);
+        }
         return colors;
     }();
     return palette;

@@ -33,6 +33,8 @@ public:
     int Height() const { return height; }
     int Bits() const { return bits; }
     std::size_t Stride() const { return stride; }
+    // A row without its padding.
+    std::size_t RowBytes() const { return (std::size_t(width) * (bits == 15 ? 16 : bits) + 7) / 8; }
     bool Empty() const { return width == 0 || height == 0; }
     TRect Box() const { return {0, 0, width, height}; }
     bool SameSize(const TBitmap& other) const { return width == other.width && height == other.height; }
@@ -56,14 +58,18 @@ public:
 
     // Every byte of the pixels.
     void Fill(uint8_t value);
-    // Every pixel of an 8-, 24- or 32-bit bitmap; the fourth byte becomes 0, a grey plane takes the nearest grey.
+    // Every pixel of an 8-, 24- or 32-bit bitmap; the fourth byte becomes 0, a grey plane takes the nearest
+    // grey.
     void FillColor(TColor color);
 
-    const TPalette& Palette() const { return palette ? *palette : GreyPalette(); }
+    // The colours behind the pixels: the bitmap's own, else black and white, the 16 basic ones or the greys.
+    const TPalette& Palette() const;
     bool HasOwnPalette() const { return palette != nullptr; }
     void SetPalette(const TPalette& colors);
     void SetGreyPalette() { palette = nullptr; }
     static const TPalette& GreyPalette();
+    // What a coloured picture gets when it becomes an 8-bit one: 216 cube colours, then greys.
+    static const TPalette& SystemPalette();
 
     // A view onto the pixels for Qt's painter and codecs, valid while the bitmap lives and keeps its size.
     QImage View();

@@ -18,7 +18,8 @@ constexpr int Trunc(double value)
 // To the nearest integer, halves to even.
 inline int Round(double value)
 {
-    return Trunc(std::nearbyint(value));
+    const long long whole = std::llrint(value);
+    return whole == static_cast<int>(whole) ? static_cast<int>(whole) : 0;
 }
 
 constexpr int HalfUp(double value)

@@ -1,0 +1,278 @@
+#include "platform/bmp.h"
+
+#include "platform/numbers.h"
+
+#include <QtEndian>
+
+#include <bit>
+#include <cstring>
+
+namespace
+{
+constexpr int FileHeader = 14, OldHeader = 12, InfoHeader = 40;
+enum
+{
+    Uncompressed = 0,
+    Rle8 = 1,
+    Rle4 = 2,
+    BitFields = 3,
+    AlphaBitFields = 6
+};
+
+template <class T> T Number(QByteArrayView file, qsizetype at)
+{
+    return at + qsizetype(sizeof(T)) <= file.size() ? qFromLittleEndian<T>(file.data() + at) : T(0);
+}
+
+struct THeader
+{
+    int width, height, bits, compression = Uncompressed, dpi = 0;
+    bool topdown = false;
+    int masks[4] = {}; // red, green, blue, alpha
+    qint64 palette, colors, entry, pixels;
+};
+
+std::optional<THeader> ReadHeader(QByteArrayView file)
+{
+    if (file.size() < FileHeader + OldHeader || !file.startsWith("BM"))
+        return {};
+    const qint64 size = Number<quint32>(file, FileHeader);
+    THeader header;
+    qint64 width, height;
+    if (size == OldHeader) {
+        width = Number<quint16>(file, 18);
+        height = Number<quint16>(file, 20);
+        header.bits = Number<quint16>(file, 24);
+        header.colors = 0;
+    } else {
+        if (size < InfoHeader || FileHeader + size > file.size())
+            return {};
+        width = Number<qint32>(file, 18);
+        height = Number<qint32>(file, 22);
+        header.bits = Number<quint16>(file, 28);
+        header.compression = Number<qint32>(file, 30);
+        header.dpi = Round(Number<qint32>(file, 38) * 0.0254);
+        header.colors = Number<quint32>(file, 46);
+    }
+    header.topdown = height < 0;
+    height = std::abs(height);
+    if (width <= 0 || height == 0 || width > 0x7FFFFFF || height > 0x7FFFFFF)
+        return {};
+    header.width = int(width);
+    header.height = int(height);
+
+    header.palette = FileHeader + size;
+    if (header.compression == BitFields || header.compression == AlphaBitFields) {
+        const int count = size > InfoHeader + 12 || header.compression == AlphaBitFields ? 4 : 3;
+        for (int i = 0; i < count; ++i)
+            header.masks[i] = Number<qint32>(file, FileHeader + InfoHeader + 4 * i);
+        if (size == InfoHeader)
+            header.palette += 4 * count;
+    }
+    header.entry = size == OldHeader ? 3 : 4;
+    const int most = header.bits <= 8 ? 1 << header.bits : 0;
+    if (header.colors == 0 || header.colors > most)
+        header.colors = most;
+    header.pixels = Number<quint32>(file, 10);
+    if (header.pixels < header.palette)
+        header.pixels = header.palette + header.colors * header.entry;
+    header.colors = std::min(header.colors, (header.pixels - header.palette) / header.entry);
+    return header;
+}
+
+TPalette ReadPalette(QByteArrayView file, const THeader& header)
+{
+    TPalette palette{};
+    for (int i = 0; i < header.colors; ++i) {
+        const qint64 at = header.palette + i * header.entry;
+        palette[i] =
+            ColorOf(Number<uint8_t>(file, at + 2), Number<uint8_t>(file, at + 1), Number<uint8_t>(file, at));
+    }
+    return palette;
+}
+
+// The runs of a packed picture; false when they end before the picture does.
+bool Unpack(QByteArrayView data, bool nibbles, TBitmap& bitmap)
+{
+    qsizetype at = 0;
+    int x = 0, y = 0;
+    const auto put = [&](uint8_t value) {
+        if (x < bitmap.Width() && y < bitmap.Height())
+            bitmap.Row(bitmap.Height() - 1 - y)[x] = value;
+        ++x;
+    };
+    const auto index = [&](uint8_t value, int i) {
+        return uint8_t(!nibbles ? value : i % 2 ? value & 15 : value >> 4);
+    };
+    while (at + 1 < data.size()) {
+        const int count = uint8_t(data[at]), code = uint8_t(data[at + 1]);
+        at += 2;
+        if (count > 0) {
+            for (int i = 0; i < count; ++i)
+                put(index(code, i));
+        } else if (code == 0) {
+            x = 0;
+            ++y;
+        } else if (code == 1) {
+            return true;
+        } else if (code == 2) {
+            if (at + 1 >= data.size())
+                return false;
+            x += uint8_t(data[at]);
+            y += uint8_t(data[at + 1]);
+            at += 2;
+        } else {
+            const int bytes = nibbles ? (code + 1) / 2 : code;
+            if (at + bytes > data.size())
+                return false;
+            for (int i = 0; i < code; ++i)
+                put(index(data[at + (nibbles ? i / 2 : i)], i));
+            at += bytes + bytes % 2;
+        }
+        if (y > bitmap.Height())
+            return true;
+    }
+    return y >= bitmap.Height() || (y == bitmap.Height() - 1 && x >= bitmap.Width());
+}
+
+uint8_t Field(uint32_t pixel, uint32_t mask)
+{
+    if (mask == 0)
+        return 0;
+    const uint64_t most = mask >> std::countr_zero(mask);
+    return uint8_t(uint64_t((pixel & mask) >> std::countr_zero(mask)) * 255 / most);
+}
+
+// Rows of 16 or 32 bits whose channels lie elsewhere than usual.
+void ReadFields(const char* row, const THeader& header, TBitmap& bitmap, int y)
+{
+    const auto& masks = header.masks;
+    for (int x = 0; x < header.width; ++x) {
+        const uint32_t pixel = header.bits == 16 ? qFromLittleEndian<quint16>(row + 2 * x)
+                                                 : qFromLittleEndian<quint32>(row + 4 * x);
+        const TPixel color{Field(pixel, masks[2]), Field(pixel, masks[1]), Field(pixel, masks[0])};
+        if (bitmap.Bits() == 24)
+            bitmap.Pixels(y)[x] = color;
+        else
+            bitmap.Pixels32(y)[x] = {color.b, color.g, color.r, Field(pixel, masks[3])};
+    }
+}
+}
+
+std::optional<TBitmap> ReadBmp(QByteArrayView file, int* dpi)
+{
+    const auto header = ReadHeader(file);
+    if (!header || header->pixels >= file.size())
+        return {};
+    if (dpi)
+        *dpi = header->dpi;
+    const auto [width, height, bits] = std::tuple(header->width, header->height, header->bits);
+    const QByteArrayView data = file.sliced(header->pixels);
+
+    if (header->compression == Rle8 || header->compression == Rle4) {
+        if (bits != (header->compression == Rle8 ? 8 : 4) || qint64(width) * height / 256 > data.size())
+            return {};
+        TBitmap bitmap(width, height, 8);
+        bitmap.Fill(0);
+        bitmap.SetPalette(ReadPalette(file, *header));
+        if (!Unpack(data, bits == 4, bitmap))
+            return {};
+        return bitmap;
+    }
+
+    const bool fields = header->compression == BitFields || header->compression == AlphaBitFields;
+    const auto masked = [&](int red, int green, int blue) {
+        return fields && header->masks[0] == red && header->masks[1] == green && header->masks[2] == blue;
+    };
+    int kept = bits;      // as the file has it
+    bool straight = true; // the rows are copied
+    if (bits == 16) {
+        kept = !fields || masked(0x7C00, 0x3E0, 0x1F) ? 15 : masked(0xF800, 0x7E0, 0x1F) ? 16 : 24;
+        straight = kept != 24;
+    } else if (bits == 32) {
+        straight = !fields || masked(0xFF0000, 0xFF00, 0xFF);
+    } else if ((bits != 1 && bits != 4 && bits != 8 && bits != 24) || fields) {
+        return {};
+    }
+    if (!fields && header->compression != Uncompressed)
+        return {};
+
+    const qint64 used = (qint64(width) * bits + 7) / 8, stride = (used + 3) / 4 * 4;
+    if (stride * (height - 1) + used > data.size())
+        return {};
+    TBitmap bitmap = TBitmap::Raw(width, height, kept);
+    for (int y = 0; y < height; ++y) {
+        const char* const row = data.data() + stride * (header->topdown ? y : height - 1 - y);
+        if (straight)
+            std::memcpy(bitmap.Row(y), row, used);
+        else
+            ReadFields(row, *header, bitmap, y);
+    }
+    if (bits <= 8) {
+        const TPalette palette = ReadPalette(file, *header);
+        if (bits < 8 || palette != TBitmap::GreyPalette())
+            bitmap.SetPalette(palette);
+    }
+    return bitmap;
+}
+
+QByteArray BmpHead(int width, int height, int bits, const TPalette& palette, int dpi)
+{
+    const int colors = bits <= 8 ? 1 << bits : 0, masks = bits == 16 ? 3 : 0;
+    const int start = FileHeader + InfoHeader + 4 * (colors + masks);
+    const int depth = bits == 15 ? 16 : bits;
+    const qint64 rows = (qint64(width) * depth + 31) / 32 * 4 * height;
+    QByteArray head(start, Qt::Uninitialized);
+    char* at = head.data();
+    const auto put = [&](auto value) {
+        qToLittleEndian(value, at);
+        at += sizeof value;
+    };
+    put(quint16(0x4D42));
+    put(quint32(start + rows));
+    put(quint32(0));
+    put(quint32(start));
+    put(quint32(InfoHeader));
+    put(qint32(width));
+    put(qint32(height));
+    put(quint16(1));
+    put(quint16(depth));
+    put(quint32(masks ? BitFields : Uncompressed));
+    put(quint32(rows));
+    put(qint32(HalfUp(dpi / 2.54 * 100)));
+    put(qint32(HalfUp(dpi / 2.54 * 100)));
+    put(quint32(colors));
+    put(quint32(0));
+    if (masks)
+        for (const int mask : {0xF800, 0x7E0, 0x1F})
+            put(quint32(mask));
+    for (int i = 0; i < colors; ++i)
+        put(quint32(RedOf(palette[i]) << 16 | GreenOf(palette[i]) << 8 | BlueOf(palette[i])));
+    return head;
+}
+
+QByteArray WriteBmp(const TBitmap& bitmap, int dpi)
+{
+    const QByteArray head = BmpHead(bitmap.Width(), bitmap.Height(), bitmap.Bits(), bitmap.Palette(), dpi);
+    const qsizetype stride = bitmap.Stride(), used = bitmap.RowBytes();
+    QByteArray file(head.size() + stride * bitmap.Height(), Qt::Uninitialized);
+    char* at = std::copy(head.begin(), head.end(), file.data());
+    for (int y = bitmap.Height() - 1; y >= 0; --y, at += stride) {
+        std::memcpy(at, bitmap.Row(y), used);
+        std::memset(at + used, 0, stride - used);
+    }
+    return file;
+}
+
+void OpaqueIfUnused(TBitmap& bitmap)
+{
+    if (bitmap.Bits() != 32)
+        return;
+    for (int y = 0; y < bitmap.Height(); ++y)
+        for (int x = 0; x < bitmap.Width(); ++x)
+            if (bitmap.Pixels32(y)[x].a > 1)
+                return;
+    for (int y = 0; y < bitmap.Height(); ++y)
+        for (int x = 0; x < bitmap.Width(); ++x)
+            bitmap.Pixels32(y)[x].a = 255;
+}

@@ -1,0 +1,49 @@
+#pragma once
+// GIF files, and pictures brought to 256 colours.
+
+#include "platform/bitmap.h"
+
+#include <QByteArray>
+
+#include <optional>
+#include <vector>
+
+// One picture of a GIF as it is stored: its own rectangle, not composed with the pictures before it.
+struct TGIFFrame
+{
+    TBitmap Image = {}; // 8-bit, with the frame's colours
+    int Left = 0, Top = 0;
+    int Delay = 0;    // hundredths of a second
+    int Disposal = 0; // 0 to 3
+    int TransparentIndex = -1;
+    bool Interlaced = false;
+};
+
+class TGIFImage
+{
+public:
+    int Width = 0, Height = 0; // the screen that the frames lie on
+    TColor BackgroundColor = clWhite;
+    int LoopCount = -1; // 0 endless, -1 played once
+    std::vector<TGIFFrame> Frames;
+
+    // A frame has a transparent colour.
+    bool IsTransparent() const;
+    // Onto a 24-bit bitmap; transparent pixels leave it alone.
+    void Draw(TBitmap& target, int x, int y, std::size_t frame = 0) const;
+};
+
+// Nothing when the bytes are no GIF file or end inside a frame.
+std::optional<TGIFImage> ReadGif(QByteArrayView file);
+// Nothing when there is no frame or one is larger than the format allows.
+QByteArray WriteGif(const TGIFImage& gif);
+
+// A palette for the picture: its own colours when it has no more than `count`, else the best mean colours.
+// The rest of the entries is black. A key colour is left out.
+TPalette OptimizedPalette(const TBitmap& picture, int count = 256, std::optional<TColor> key = {});
+
+// The picture in 8 bits, each pixel with the nearest of the first `count` colours; `dither` spreads the error
+// (Floyd and Steinberg). Pixels of the key colour, and only they, take the entry `count`, which becomes the
+// key colour; no error passes through them.
+TBitmap ReduceColors(const TBitmap& picture, const TPalette& palette, bool dither, int count = 256,
+                     std::optional<TColor> key = {});
