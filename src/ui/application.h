@@ -2,12 +2,11 @@
 
 #include <QApplication>
 
-// What both programs start with: the title of their message boxes, Chinese texts and fonts, the icon. A
-// failure that no command has caught is shown to the user and the program goes on.
+// What both programs share: the look, Chinese texts for Qt's own dialogs, and errors that end as a message
+// instead of ending the program.
 class TApplication : public QApplication
 {
 public:
-    TApplication(int& argc, char** argv, const QString& title, const QString& icon); // see Icon()
-
+    TApplication(int& argc, char** argv, const QString& title, const QString& icon);
     bool notify(QObject* receiver, QEvent* event) override;
 };
