@@ -13,7 +13,7 @@ TStartPage::TStartPage(QWidget* parent, TForm1& main) : QTextBrowser(parent), ma
     setObjectName("PanelWeb");
     setFrameShape(QFrame::NoFrame);
     setFixedSize(640, 360);
-    setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+    document()->setDocumentMargin(32);
     Icon("new"); // the page shows icons of the program
     const QString own = FindFile(ContentRootPath() + "tip.html");
     setSource(QFileInfo(own).isFile() ? QUrl::fromLocalFile(own) : QUrl("qrc:/shell/start.html"));

@@ -11,7 +11,7 @@ void TForm1::SetStatus(int panel, const QString& text)
     state->Ads->SetText(panel, text);
 }
 
-// Painting goes on while a command works; input waits.
+// Painting goes on while a command works; input and other programs wait.
 void TForm1::ShowProgress(int max, int value)
 {
     QProgressBar& bar = *state->ProBar1;
@@ -23,6 +23,7 @@ void TForm1::ShowProgress(int max, int value)
     if (visible)
         bar.setValue(int(value * 100LL / max));
     if (moved)
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
+                                        QEventLoop::ExcludeSocketNotifiers);
 }
 }

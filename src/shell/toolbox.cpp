@@ -17,11 +17,9 @@
 #include <QMenu>
 #include <QToolButton>
 
-#include <optional>
-
 namespace kvimage
 {
-struct TToolRow1
+struct TToolButton
 {
     int Code;
     const char *Button, *Icon, *Hint;
@@ -34,7 +32,7 @@ static constexpr const char* GradientStatus = "按住Shift键可画正方渐变�
 static constexpr const char* TextStatus = "点击鼠标创建文字层，在图层列表窗口双击文字层可编辑文字层";
 
 // In the order of the toolbox, left to right. Tools without a button of their own follow at the end.
-static constexpr TToolRow1 Tools[] = {
+static constexpr TToolButton Tools[] = {
     {1, "SpeedButton1", "select-rect", "矩形选取工具 (M)",
      "按住Shift键画正方形选区、Alt键以点击处为中心点、Ctrl键加选区", &TTools::SelShapeIndex, 0},
     {4, "SpeedButton2", "move", "拖动工具 (V)",
@@ -93,10 +91,10 @@ static constexpr TToolRow1 Tools[] = {
     {62, "", "line", "直线 (N)", "按住Shift键可画水平、垂直或45度斜线", &TTools::DrawShapeIndex, 1},
 };
 
-static const TToolRow1* FindTool(int code)
+static const TToolButton* FindTool(int code)
 {
     const auto row = std::find_if(std::begin(Tools), std::end(Tools),
-                                  [code](const TToolRow1& t) { return t.Code == code; });
+                                  [code](const TToolButton& t) { return t.Code == code; });
     return row == std::end(Tools) ? nullptr : row;
 }
 
@@ -145,7 +143,7 @@ void TTools::MakeButtons(QWidget* panel)
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setSpacing(0);
     int place = 0;
-    for (const TToolRow1& tool : Tools) {
+    for (const TToolButton& tool : Tools) {
         if (!*tool.Button)
             break;
         auto* button = Named(new QToolButton(panel), tool.Button, tool.Hint);
@@ -165,7 +163,7 @@ void TTools::MakeButtons(QWidget* panel)
         QToolButton* button = buttons.value(variants.Button);
         auto* menu = Named(new QMenu(button), variants.Menu);
         for (const auto& [code, caption] : variants.Items) {
-            const TToolRow1* tool = FindTool(code);
+            const TToolButton* tool = FindTool(code);
             QAction* item = menu->addAction(Icon(tool->Icon), caption ? caption : tool->Hint);
             connect(item, &QAction::triggered, this, [this, code = code] { SetToolCode(code); });
             buttons.insert(code, button);
@@ -209,7 +207,7 @@ void TTools::BeforeDraw()
 
 void TTools::SetToolCode(int code)
 {
-    const TToolRow1* tool = FindTool(code);
+    const TToolButton* tool = FindTool(code);
     if (!tool) {
         Press(code);
         return;
