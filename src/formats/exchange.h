@@ -15,6 +15,11 @@ template <class Document> auto DocumentFields(Document& img)
                     img.nfileCompany, img.nfilememo);
 }
 
+template <class... T> std::tuple<T...> ValuesOf(const std::tuple<T&...>& fields)
+{
+    return fields;
+}
+
 // An empty document with the fields and the threads of the open one.
 inline std::unique_ptr<TqzImageVcl> Beside(const TqzImageVcl& img)
 {

@@ -1,14 +1,14 @@
 #pragma once
-// A whole document laid aside for undo: its planes in a file, everything else in memory. Nothing is lost or cut.
+// A whole document laid aside for undo: its planes in a file, all else in memory. Nothing is lost or cut.
 
 #include "formats/exchange.h"
 
 class TSnapshot
 {
 public:
-    // Writes the planes into the file, which the caller owns. False when the disk is full.
+    // Writes the planes into the file, which belongs to the caller. False when the disk or the memory is full.
     bool Save(TqzImageVcl& img, const QString& filename);
-    // Puts the document back. When the file is damaged the open document stays as it is.
+    // Brings the document back. When the file is damaged the open document stays.
     bool Load(TqzImageVcl& img) const;
 
 private:
@@ -22,7 +22,7 @@ private:
     using TFields = decltype(ValuesOf(DocumentFields(std::declval<TqzImageVcl&>())));
 
     QString file;
-    std::vector<TqzLayer> layers; // without their bitmaps
-    std::optional<TFields> fields;
     std::vector<TPlane> planes;
+    std::vector<TqzLayer> layers; // without their planes
+    TFields fields;
 };
