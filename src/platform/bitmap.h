@@ -33,6 +33,8 @@ public:
     int Height() const { return height; }
     int Bits() const { return bits; }
     std::size_t Stride() const { return stride; }
+    // A row without its padding.
+    std::size_t RowBytes() const { return (std::size_t(width) * (bits == 15 ? 16 : bits) + 7) / 8; }
     bool Empty() const { return width == 0 || height == 0; }
     TRect Box() const { return {0, 0, width, height}; }
     bool SameSize(const TBitmap& other) const { return width == other.width && height == other.height; }

@@ -216,28 +216,29 @@ std::optional<TBitmap> ReadBmp(QByteArrayView file, int* dpi)
     return bitmap;
 }
 
-QByteArray WriteBmp(const TBitmap& bitmap, int dpi)
+QByteArray BmpHead(int width, int height, int bits, const TPalette& palette, int dpi)
 {
-    const int bits = bitmap.Bits(), colors = bits <= 8 ? 1 << bits : 0, masks = bits == 16 ? 3 : 0;
-    const qsizetype start = FileHeader + InfoHeader + 4 * (colors + masks);
-    const qsizetype size = start + qsizetype(bitmap.Stride()) * bitmap.Height();
-    QByteArray file(size, Qt::Uninitialized);
-    char* at = file.data();
+    const int colors = bits <= 8 ? 1 << bits : 0, masks = bits == 16 ? 3 : 0;
+    const int start = FileHeader + InfoHeader + 4 * (colors + masks);
+    const int depth = bits == 15 ? 16 : bits;
+    const qint64 rows = (qint64(width) * depth + 31) / 32 * 4 * height;
+    QByteArray head(start, Qt::Uninitialized);
+    char* at = head.data();
     const auto put = [&](auto value) {
         qToLittleEndian(value, at);
         at += sizeof value;
     };
     put(quint16(0x4D42));
-    put(quint32(size));
+    put(quint32(start + rows));
     put(quint32(0));
     put(quint32(start));
     put(quint32(InfoHeader));
-    put(qint32(bitmap.Width()));
-    put(qint32(bitmap.Height()));
+    put(qint32(width));
+    put(qint32(height));
     put(quint16(1));
-    put(quint16(bits == 15 ? 16 : bits));
+    put(quint16(depth));
     put(quint32(masks ? BitFields : Uncompressed));
-    put(quint32(size - start));
+    put(quint32(rows));
     put(qint32(HalfUp(dpi / 2.54 * 100)));
     put(qint32(HalfUp(dpi / 2.54 * 100)));
     put(quint32(colors));
@@ -245,12 +246,21 @@ QByteArray WriteBmp(const TBitmap& bitmap, int dpi)
     if (masks)
         for (const int mask : {0xF800, 0x7E0, 0x1F})
             put(quint32(mask));
-    for (int i = 0; i < colors; ++i) {
-        const TColor color = bitmap.Palette()[i];
-        put(quint32(RedOf(color) << 16 | GreenOf(color) << 8 | BlueOf(color)));
+    for (int i = 0; i < colors; ++i)
+        put(quint32(RedOf(palette[i]) << 16 | GreenOf(palette[i]) << 8 | BlueOf(palette[i])));
+    return head;
+}
+
+QByteArray WriteBmp(const TBitmap& bitmap, int dpi)
+{
+    const QByteArray head = BmpHead(bitmap.Width(), bitmap.Height(), bitmap.Bits(), bitmap.Palette(), dpi);
+    const qsizetype stride = bitmap.Stride(), used = bitmap.RowBytes();
+    QByteArray file(head.size() + stride * bitmap.Height(), Qt::Uninitialized);
+    char* at = std::copy(head.begin(), head.end(), file.data());
+    for (int y = bitmap.Height() - 1; y >= 0; --y, at += stride) {
+        std::memcpy(at, bitmap.Row(y), used);
+        std::memset(at + used, 0, stride - used);
     }
-    for (int y = bitmap.Height() - 1; y >= 0; --y, at += bitmap.Stride())
-        std::memcpy(at, bitmap.Row(y), bitmap.Stride());
     return file;
 }
 

@@ -210,6 +210,7 @@ TScene::TScene(const QString& args, const QString& input, const TOperations& ope
         return;
 
     bool canvas = false;
+    TBitmap srcalpha;
     std::function<void()> later; // a selection built or a picture exchanged after the layer stands
     const auto layerwords = Split(input, " | ");
     for (int i = 0; i < layerwords.size(); ++i) {
@@ -331,9 +332,12 @@ TScene::TScene(const QString& args, const QString& input, const TOperations& ope
             } else if (key == "nStyle") {
                 layer.nFont.nStyle = number;
             } else if (key.startsWith("curve")) {
-                options[key] = value;
+                const auto curve = TableOf(value);
+                std::copy(curve.begin(), curve.end(), layer.nFont.nTextFontID + 500 * key.mid(5).toInt());
             } else if (key == "src" || key == "src24") {
-                src = PictureOf(value).colors;
+                const TPlanes planes = PictureOf(value);
+                src = planes.colors;
+                srcalpha = planes.alpha;
             } else if (key == "src32") {
                 src = WithAlpha(PictureOf(value));
             } else if (key == "src8") {
@@ -375,7 +379,7 @@ TScene::TScene(const QString& args, const QString& input, const TOperations& ope
     if (src.Empty())
         src = img.Layers[index].Data;
     if (src8.Empty())
-        src8 = img.Layers[index].mark8;
+        src8 = img.LayerCount > 0 ? TBitmap(img.Layers[index].mark8) : srcalpha;
 }
 
 QString TScene::LayerValue(int number, const QString& key) const

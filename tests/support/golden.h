@@ -22,7 +22,8 @@ public:
     TqzImageVcl& img;
     int index = 0; // the layer the operation works on
 
-    // The source: src=, src24= or src32=, else a copy of the layer's pixels; src8=, else a copy of its alpha.
+    // The source: src=, src24= or src32=, else a copy of the layer's pixels; src8=, else a copy of its alpha
+    // or, without a layer, the alpha of src= itself.
     TBitmap src, src8;
     // What the target holds before: dst=, dst24=, dst8= or dst32=. Also the result that dst= and dst32= check.
     TBitmap dst;

@@ -1,0 +1,256 @@
+#include "model/blend.h"
+#include "model/compose.h"
+#include "platform/numbers.h"
+#include "raster/hsl.h"
+
+namespace
+{
+// Makes new colours of a run of old ones.
+using TTransform = std::function<void(const TPixel* from, TPixel* to, int count)>;
+
+template <class F> TTransform EachPixel(F pixel)
+{
+    return [=](const TPixel* from, TPixel* to, int count) {
+        for (int i = 0; i < count; ++i)
+            to[i] = pixel(from[i]);
+    };
+}
+
+using TCurve = std::array<uint8_t, 256>;
+
+template <class F> TCurve CurveOf(F value)
+{
+    TCurve curve;
+    for (int v = 0; v < 256; ++v)
+        curve[v] = value(v);
+    return curve;
+}
+
+TTransform Curves(const TCurve& red, const TCurve& green, const TCurve& blue)
+{
+    return EachPixel([=](TPixel p) { return TPixel{blue[p.b], green[p.g], red[p.r]}; });
+}
+
+TTransform Curves(const TCurve& all)
+{
+    return EachPixel([=](TPixel p) { return TPixel{all[p.b], all[p.g], all[p.r]}; });
+}
+
+uint8_t Limited(int64_t value)
+{
+    return static_cast<uint8_t>(std::clamp<int64_t>(value, 0, 255));
+}
+
+uint8_t BrightContrast(int64_t v, int contrast, int bright)
+{
+    // 128 is the fixed point, and a negative contrast never passes it.
+    const int64_t move = std::abs(v - 128) * contrast / 128;
+    if (v > 128)
+        v = contrast < 0 ? std::max<int64_t>(128, v + move) : std::min<int64_t>(255, v + move);
+    else
+        v = contrast < 0 ? std::min<int64_t>(128, v - move) : std::max<int64_t>(0, v - move);
+    return Limited(v + bright);
+}
+
+TTransform Saturation(int value)
+{
+    std::array<uint16_t, 256> part;
+    for (int i = 0; i < 256; ++i)
+        part[i] = (int64_t(value) + 255) * i >> 8;
+    return EachPixel([=](TPixel p) {
+        const int mean = (p.r + p.g + p.b) / 3, grey = mean - part[mean];
+        return TPixel{Clamp255(grey + part[p.b]), Clamp255(grey + part[p.g]), Clamp255(grey + part[p.r])};
+    });
+}
+
+TCurve AmountCurve(int amount, bool percent)
+{
+    const double factor = float(amount / 100.0);
+    return CurveOf(
+        [=](int v) { return percent ? Clamp255(Round(v * factor)) : Limited(int64_t(v) + amount); });
+}
+
+// Input black, middle and white, output black and white. Real is the precision of the share between two of
+// them.
+template <class Real> TCurve LevelsCurve(int a, int m, int w, int low, int high)
+{
+    const double half = (double(high) - low) / 2;
+    return CurveOf([=](int v) -> uint8_t {
+        if (v <= a)
+            return low;
+        if (v <= m)
+            return Round(low + half * Real((double(v) - a) / (double(m) - a)));
+        if (v < w)
+            return Round(high - half * Real(1 - (double(v) - m) / (double(w) - m)));
+        return high;
+    });
+}
+
+TPixel Shifted(double H, double S, double L, const TqzGraphic& shift, double strength)
+{
+    H += shift.nAngle * strength;
+    S = std::clamp(S + shift.nWidth * strength, 0.0, 100.0);
+    L = std::clamp(L + shift.nHeight * strength, 0.0, 100.0);
+    if (H < 0)
+        H += 360;
+    if (H > 360)
+        H -= 360;
+    if (H == 360)
+        H = 0;
+    int R, G, B;
+    HSLToRGB(H, S, L, R, G, B);
+    return {Clamp255(B), Clamp255(G), Clamp255(R)};
+}
+
+TTransform HSL(const TqzGraphic& shift)
+{
+    return EachPixel([=](TPixel p) {
+        double H, S, L;
+        RGBToHSL(p.r, p.g, p.b, H, S, L);
+        return Shifted(H, S, L, shift, 1);
+    });
+}
+
+// A range of hues around a centre: full strength in its core, fading out over a band on each side. Where
+// bands of more than a whole circle overlap, the side is chosen by the edge that was carried across 0.
+class THueRange
+{
+public:
+    THueRange(double center, double range, double band)
+        : center(center), half(range / 2), band(band), low(center - half), high(center + half),
+          outerlow(low - band + (low < 0 ? 360 : 0)), outerhigh(high + band - (high > 360 ? 360 : 0))
+    {
+    }
+
+    double Strength(double H) const
+    {
+        const bool core = low < 0      ? H <= high || H >= low + 360
+                          : high > 360 ? H >= low || H <= high - 360
+                                       : H >= low && H <= high;
+        if (core)
+            return 1;
+        const double distance = Distance(H);
+        return distance < 0 ? 0 : 1 - (distance - half) / band;
+    }
+
+private:
+    double center, half, band, low, high, outerlow, outerhigh;
+
+    // From the centre to a hue in one of the bands; negative beside them.
+    double Distance(double H) const
+    {
+        const bool below = outerlow<0, above = outerhigh> 360;
+        const double direct = std::fabs(H - center);
+        if (below && above)
+            return std::min(direct, 360 - direct);
+        const double from = below ? outerlow + 360 : outerlow, to = above ? outerhigh - 360 : outerhigh;
+        if (low >= 0 && high <= 360 && !below && !above)
+            return H >= from && H <= to ? direct : -1;
+        if (low >= 0 && !below)
+            return H >= from ? direct : H <= to ? std::fabs(H - center + 360) : -1;
+        return H <= to ? direct : H >= from ? std::fabs(H - center - 360) : -1;
+    }
+};
+
+TTransform HSLRange(const TqzGraphic& shift)
+{
+    const TColor color = shift.ptsCount;
+    double center, saturation, light;
+    RGBToHSL(RedOf(color), GreenOf(color), BlueOf(color), center, saturation, light);
+    const THueRange range(center, shift.pts[0].x, shift.pts[0].y);
+    return EachPixel([=](TPixel p) {
+        double H, S, L;
+        RGBToHSL(p.r, p.g, p.b, H, S, L);
+        const double strength = range.Strength(H);
+        return strength == 0 ? p : Shifted(H, S, L, shift, strength);
+    });
+}
+
+TTransform TransformOf(const TqzLayer& layer, int kind)
+{
+    const TqzGraphic& set = layer.nGraphic;
+    const auto stored = [&](int place) {
+        return CurveOf([&](int v) { return layer.nFont.nTextFontID[place + v]; });
+    };
+    switch (kind) {
+    case lkInvert:
+        return Curves(CurveOf([](int v) { return 255 - v; }));
+    case lkGray:
+        return EachPixel([](TPixel p) {
+            const uint8_t grey = (299 * p.r + 587 * p.g + 114 * p.b) / 1000;
+            return TPixel{grey, grey, grey};
+        });
+    case lkBrightContrast:
+        return Curves(CurveOf([&](int v) { return BrightContrast(v, set.pts[0].x, set.pts[0].y); }));
+    case lkSaturation:
+        return Saturation(set.nAngle);
+    case lkRGB: {
+        const bool percent = set.nPenWidth != 0;
+        return Curves(AmountCurve(set.nAngle, percent), AmountCurve(set.nWidth, percent),
+                      AmountCurve(set.nHeight, percent));
+    }
+    case lkLevels: {
+        if (set.nPenWidth == 0)
+            return Curves(
+                LevelsCurve<float>(set.nFillColor, set.nColor, set.nAngle, set.nWidth, set.nHeight));
+        const TPoint* const p = set.pts;
+        return Curves(LevelsCurve<double>(p[0].x, p[0].y, p[1].x, p[1].y, p[2].x),
+                      LevelsCurve<double>(p[2].y, p[3].x, p[3].y, p[4].x, p[4].y),
+                      LevelsCurve<double>(p[5].x, p[5].y, p[6].x, p[6].y, p[7].x));
+    }
+    case lkCurve:
+        return layer.nFont.nStyle == 0 ? Curves(stored(0)) : Curves(stored(500), stored(1000), stored(1500));
+    case lkHSL:
+        return set.nPenWidth == 0 ? HSL(set) : HSLRange(set);
+    default:
+        return {};
+    }
+}
+}
+
+bool AdjustBitmap(const TqzLayer& layer, int nSetType, double nTM, TBitmap& bmp, const TRect& clip,
+                  const TBitmap* mask, TPoint place)
+{
+    const TTransform transform = TransformOf(layer, nSetType + lkInvert);
+    if (!transform)
+        return false;
+    TRect area = Intersection(clip, bmp.Box());
+    if (mask)
+        area = Intersection(area, mask->Box().Moved(-place.x, -place.y));
+    const uint8_t opacity = Clamp255(Round(nTM * 255));
+    const int count = area.Width();
+    const std::vector<uint8_t> opaque(count, 255);
+    std::vector<TPixel> changed(count), copy(bmp.Bits() == 32 ? count : 0);
+    for (int y = area.top; y < area.bottom; ++y) {
+        TPixel32* const wide = bmp.Pixels32(y) + area.left;
+        TPixel* row = bmp.Pixels(y) + area.left;
+        if (!copy.empty()) {
+            std::transform(wide, wide + count, copy.begin(), [](TPixel32 p) {
+                return TPixel{p.b, p.g, p.r};
+            });
+            row = copy.data();
+        }
+        transform(row, changed.data(), count);
+        if (mask)
+            LoopAcPixelWithMask(opaque.data(), row, changed.data(),
+                                mask->Pixels(y + place.y) + area.left + place.x, count, opacity, 0);
+        else
+            LoopAcPixel(opaque.data(), row, changed.data(), count, opacity, 0);
+        for (std::size_t x = 0; x < copy.size(); ++x)
+            wide[x] = {copy[x].b, copy[x].g, copy[x].r, wide[x].a};
+    }
+    return true;
+}
+
+bool TqzImageVcl::DoSetLayerToBmp(int LayerID, int nSetType, double nTM, TBitmap& dstbmp)
+{
+    return Attempt([&] { return AdjustBitmap(Layers[LayerID], nSetType, nTM, dstbmp, dstbmp.Box()); });
+}
+
+bool TqzImageVcl::DoSetLayerToBmpWithMask(int LayerID, int nSetType, double nTM, TBitmap& dstbmp,
+                                          const TBitmap& Maskbmp, int nlx, int nly)
+{
+    return Attempt([&] {
+        return AdjustBitmap(Layers[LayerID], nSetType, nTM, dstbmp, dstbmp.Box(), &Maskbmp, {nlx, nly});
+    });
+}

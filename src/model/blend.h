@@ -1,0 +1,49 @@
+#pragma once
+// The arithmetic of the 33 blend modes: an upper pixel (the source) comes onto a lower one (the target). The
+// kernels round in their own ways on purpose. A mode above 32 changes nothing.
+
+#include "platform/colors.h"
+
+#include <cstdint>
+
+// clang-format off
+enum TBlendMode : uint8_t
+{
+    bmNormal, bmAdd, bmSubtract, bmXor, bmOr, bmAnd, bmDifference, bmDarken, bmLighten, bmMultiply, bmInverseAdd,
+    bmLinearLight, bmLinearFilter, bmLinearOverlay, bmDissolve, bmInverseSoftLight, bmScreen, bmOverlay, bmHue,
+    bmSaturation, bmLuminosity, bmColor, bmColorBurn, bmColorDodge, bmInverseBurn, bmSoftLight, bmHardLight,
+    bmVividLight, bmPinLight, bmHardMix, bmLinearBurn, bmLinearDodge, bmExclusion, bmCount
+};
+// clang-format on
+
+// a x b / 255, rounded: the weight product used throughout.
+constexpr int Mul(int a, int b)
+{
+    const int product = a * b + 128;
+    return (product + (product >> 8)) >> 8;
+}
+
+// `value` over `old` with a weight of 0 to 255.
+constexpr uint8_t Mix(int value, int old, int weight)
+{
+    return static_cast<uint8_t>(Mul(value, weight) + Mul(old, 255 - weight));
+}
+
+// One pixel; nTm is the opacity from 0 to 1.
+void AcPixel(TPixel nSrc, TPixel& nDst, float nTm, uint8_t nMode);
+
+// A run of pixels with an alpha byte for each, under one opacity byte.
+void LoopAcPixel(const uint8_t* alpha, TPixel* ndst, const TPixel* nsrc, int loopcnt, uint8_t nTm,
+                 uint8_t nMode);
+
+// The same through a layer mask, whose channels weight the channels of the colour.
+void LoopAcPixelWithMask(const uint8_t* alpha, TPixel* ndst, const TPixel* nsrc, const TPixel* nMsk,
+                         int loopcnt, uint8_t nTm, uint8_t nMode);
+
+// One pixel through a mask pixel. srcTM is the alpha that the target already has, -1 when it is opaque.
+void AcPixelWithMask(TPixel nSrc, TPixel& nDst, uint8_t nTms, uint8_t nMode, TPixel nMsk, int srcTM);
+void AcPixelWithMask(TPixel nSrc, TPixel& nDst, float nTms, uint8_t nMode, TPixel nMsk, int srcTM);
+
+// Dissolve scatters by the place alone, so a picture never flickers. Call it before a run that starts at (x,
+// y).
+void SeedDissolve(int layer, int x, int y);

@@ -1,0 +1,147 @@
+#include "model/compose.h"
+
+#include "layerstyle/effects.h"
+#include "model/blend.h"
+#include "platform/numbers.h"
+#include "platform/threads.h"
+
+void DrawLayers(const TqzImageVcl& img, TBitmap& bmp, const TRect& clip, const TDrawPixels& pixels)
+{
+    for (int i = 0; i < img.LayerCount; ++i) {
+        const TqzLayer& layer = img.Layers[i];
+        if (!layer.nShow || (layer.Transparency == 0 && !layer.nNotStyleTm))
+            continue;
+        if (layer.IsAdjustment()) {
+            AdjustBitmap(layer, layer.nType - lkInvert, layer.Transparency, bmp, clip,
+                         layer.UseMark ? &layer.Mark : nullptr);
+            continue;
+        }
+        DrawEffectsBelow(img, i, bmp, clip);
+        if (layer.Transparency != 0)
+            pixels(i, clip);
+        DrawEffectsAbove(img, i, bmp, clip);
+    }
+}
+
+const TPixel* MaskRow(const TqzLayer& layer, int x, int y, int count, std::vector<TPixel>& row)
+{
+    const TBitmap& mask = layer.Mark;
+    const int covered = y < mask.Height() ? Clamp(mask.Width() - x, 0, count) : 0;
+    if (covered == count)
+        return mask.Pixels(y) + x;
+    row.assign(count, PixelOf(clWhite));
+    if (covered > 0)
+        std::copy_n(mask.Pixels(y) + x, covered, row.begin());
+    return row.data();
+}
+
+namespace
+{
+// The rows that are composited at once stay in the processor's cache while all layers pass over them.
+constexpr int StripBytes = 1 << 18;
+
+void DrawBackground(const TqzImageVcl& img, TBitmap& bmp, const TRect& clip)
+{
+    const TPixel color = PixelOf(img.backColor);
+    for (int y = clip.top; y < clip.bottom; ++y) {
+        TPixel* const row = bmp.Pixels(y);
+        const uint8_t* const back = img.BackBmp.Row(y);
+        if (img.BackType == 0)
+            for (int x = clip.left; x < clip.right; ++x)
+                row[x] = {back[x], back[x], back[x]};
+        else
+            std::fill(row + clip.left, row + clip.right, color);
+    }
+}
+
+void DrawLayerPixels(const TqzLayer& layer, int index, TBitmap& bmp, const TRect& clip, uint8_t opacity)
+{
+    const TRect area = Intersection(clip, layer.Data.Box().Moved(layer.lx, layer.ly));
+    const int x = area.left - layer.lx;
+    std::vector<TPixel> masked;
+    for (int y = area.top; y < area.bottom; ++y) {
+        const int sy = y - layer.ly;
+        const uint8_t* const alpha = layer.mark8.Row(sy) + x;
+        TPixel* const target = bmp.Pixels(y) + area.left;
+        const TPixel* const source = layer.Data.Pixels(sy) + x;
+        SeedDissolve(index, area.left, y);
+        if (layer.UseMark)
+            LoopAcPixelWithMask(alpha, target, source, MaskRow(layer, x, sy, area.Width(), masked),
+                                area.Width(), opacity, layer.AC);
+        else
+            LoopAcPixel(alpha, target, source, area.Width(), opacity, layer.AC);
+    }
+}
+
+// The document inside `area`; `opacity` turns the opacity of a layer into a byte.
+bool Composite(const TqzImageVcl& img, TBitmap& bmp, const TRect& area, uint8_t (*opacity)(double))
+{
+    if (bmp.Bits() != 24)
+        return false;
+    const TRect canvas = Intersection({0, 0, img.PicWidth, img.PicHeight}, Intersection(area, bmp.Box()));
+    if (canvas.Empty())
+        return true;
+    const int height = std::max(1, StripBytes / (3 * canvas.Width()));
+    RunBands(canvas.Height(), img.Threads(), [&](int first, int last) {
+        for (int y = first; y < last; y += height) {
+            const TRect strip{canvas.left, canvas.top + y, canvas.right,
+                              canvas.top + std::min(y + height, last)};
+            DrawBackground(img, bmp, strip);
+            DrawLayers(img, bmp, strip, [&](int i, const TRect& clip) {
+                DrawLayerPixels(img.Layers[i], i, bmp, clip, opacity(img.Layers[i].Transparency));
+            });
+        }
+    });
+    return true;
+}
+
+// The two forms round on purpose in their own ways: 30 % is 77 in the whole picture and 76 in a part of it.
+uint8_t WholeOpacity(double value)
+{
+    return Clamp255(HalfUp(static_cast<float>(value) * 255.0));
+}
+
+uint8_t PartOpacity(double value)
+{
+    return Clamp255(Round(value * 255));
+}
+
+bool FitsCanvas(const TqzImageVcl& img, const TBitmap& bmp)
+{
+    return bmp.Width() == img.PicWidth && bmp.Height() == img.PicHeight;
+}
+}
+
+bool TqzImageVcl::UpdateShowBmp()
+{
+    return Attempt([&] {
+        if (!FitsCanvas(*this, ShowBmp))
+            ShowBmp = TBitmap::Raw(PicWidth, PicHeight);
+        if (!FitsCanvas(*this, BackBmp) && !RedrawBackBmp())
+            return false;
+        return DrawImageToBitmap(ShowBmp);
+    });
+}
+
+bool TqzImageVcl::UpdateShowBmpRect(TRect Rct)
+{
+    return FitsCanvas(*this, ShowBmp) && FitsCanvas(*this, BackBmp) ? DrawImageToBitmapRect(ShowBmp, Rct)
+                                                                    : UpdateShowBmp();
+}
+
+bool TqzImageVcl::DrawImageToBitmap(TBitmap& bmp)
+{
+    return DrawImageToBitmapThread(bmp);
+}
+
+bool TqzImageVcl::DrawImageToBitmapThread(TBitmap& bmp)
+{
+    if (CanUseThread)
+        ThreadCount = Threads();
+    return Attempt([&] { return Composite(*this, bmp, bmp.Box(), WholeOpacity); });
+}
+
+bool TqzImageVcl::DrawImageToBitmapRect(TBitmap& bmp, TRect Rct)
+{
+    return Attempt([&] { return Composite(*this, bmp, Rct, PartOpacity); });
+}

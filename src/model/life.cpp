@@ -1,0 +1,106 @@
+#include "model/document.h"
+
+bool TqzImageVcl::CreatePicLayers(bool UseBkCor, TColor BkCor, uint8_t Bits, int Widthx, int Heightx)
+{
+    FreePicLayers();
+    if (Widthx < 1 || Heightx < 1)
+        return false;
+    const bool done = Attempt([&] {
+        TqzLayer& layer = Layers[0];
+        LayerCount = 1;
+        CurrID = 0;
+        layer.nName = QStringLiteral("背景图层");
+        layer.Data = TBitmap(Widthx, Heightx, 24);
+        if (UseBkCor)
+            layer.Data.FillColor(BkCor);
+        layer.mark8 = TBitmap::Raw(Widthx, Heightx, 8);
+        layer.mark8.Fill(UseBkCor ? 255 : 0);
+
+        PicWidth = Widthx;
+        PicHeight = Heightx;
+        BackType = UseBkCor;
+        backColor = BkCor;
+        BitCount = Bits;
+        ZoomValue = 1;
+        CanDraw = true;
+        return RedrawBackBmp() && UpdateShowBmp() && RefZoom();
+    });
+    if (!done)
+        FreePicLayers();
+    return done;
+}
+
+void TqzImageVcl::FreePicLayers()
+{
+    CanDraw = false;
+    for (int i = 0; i < LayerCount; ++i)
+        Layers[i] = {};
+    LayerCount = 0;
+    ShowBmp = {};
+    BackBmp = {};
+    gifPal = nullptr;
+}
+
+bool TqzImageVcl::RedrawBackBmp()
+{
+    return Attempt([&] {
+        if (BackBmp.Bits() != 8 || BackBmp.Width() != PicWidth || BackBmp.Height() != PicHeight)
+            BackBmp = TBitmap::Raw(PicWidth, PicHeight, 8);
+        for (int y = 0; y < PicHeight; ++y)
+            for (int x = 0; x < PicWidth; ++x)
+                BackBmp.Row(y)[x] = (x ^ y) & 16 ? 255 : 192;
+        return true;
+    });
+}
+
+// The first free name from the number after `last`, which moves on to it.
+static QString NextName(const TqzImageVcl& img, const QString& prefix, int& last)
+{
+    const auto taken = [&](const QString& name) {
+        return std::any_of(img.Layers, img.Layers + img.LayerCount,
+                           [&](const TqzLayer& layer) { return layer.nName == name; });
+    };
+    QString name;
+    do
+        name = prefix + QString::number(++last);
+    while (taken(name));
+    return name;
+}
+
+QString TqzImageVcl::GetNextLayerName()
+{
+    return NextName(*this, QStringLiteral("图层 "), TheLastLayerID);
+}
+
+QString TqzImageVcl::GetNextLayerNameEx(int nType)
+{
+    const auto prefix = [&]() -> QString {
+        switch (nType) {
+        case lkText:
+            return QStringLiteral("文本层 ");
+        case lkInvert:
+            return QStringLiteral("反色调整 ");
+        case lkGray:
+            return QStringLiteral("灰度调整");
+        case lkBrightContrast:
+            return QStringLiteral("亮度对比度调整 ");
+        case lkSaturation:
+            return QStringLiteral("饱和度调整 ");
+        case lkRGB:
+            return QStringLiteral("三原色调整 ");
+        case lkLevels:
+            return QStringLiteral("色阶调整 ");
+        case lkCurve:
+            return QStringLiteral("曲线调整 ");
+        case lkHSL:
+            return QStringLiteral("色相饱和度调整 ");
+        case lkColorBalance:
+            return QStringLiteral("色彩平衡调整 ");
+        case lkChannelMixer:
+            return QStringLiteral("通道混合调整 ");
+        default:
+            return QStringLiteral("图层 ");
+        }
+    };
+    return NextName(*this, prefix(), TheLastLayerExID[static_cast<uint8_t>(nType)]);
+}
