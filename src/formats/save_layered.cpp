@@ -69,7 +69,7 @@ bool SamePixels(const TBitmap& a, const TBitmap& b)
 {
     bool same = a.SameSize(b) && a.Bits() == b.Bits();
     for (int y = 0; same && y < a.Height(); ++y)
-        same = std::memcmp(a.Row(y), b.Row(y), std::size_t(a.Width()) * a.Bits() / 8) == 0;
+        same = std::memcmp(a.Row(y), b.Row(y), a.RowBytes()) == 0;
     return same;
 }
 

@@ -87,8 +87,9 @@ TSource PictureSource(const TBitmap& bitmap)
 {
     if (bitmap.Empty())
         return {};
-    const std::size_t used = (std::size_t(bitmap.Width()) * bitmap.Bits() + 7) / 8, stride = bitmap.Stride();
-    return RowsSource(BmpHead(bitmap), bitmap.Height(), stride, [&bitmap, used, stride](int y, char* row) {
+    const QByteArray head = BmpHead(bitmap.Width(), bitmap.Height(), bitmap.Bits(), bitmap.Palette());
+    const std::size_t used = bitmap.RowBytes(), stride = bitmap.Stride();
+    return RowsSource(head, bitmap.Height(), stride, [&bitmap, used, stride](int y, char* row) {
         std::memcpy(row, bitmap.Row(y), used);
         std::memset(row + used, 0, stride - used);
     });
