@@ -1,7 +1,8 @@
 #include "formats/export_bitmaps.h"
 
-#include "model/flatten.h"
+#include "platform/numbers.h"
 
+bool BmpTo24bitEx(TBitmap& src, TColor bkcor);
 namespace
 {
 // The smallest box around the selected pixels of a mask, as far as they lie inside `clip`.

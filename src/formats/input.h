@@ -29,6 +29,15 @@ template <class F> bool Readable(F&& reading)
     }
 }
 
+// The bytes hold anything until they are written. Fresh memory is slow, so a long enough array is kept.
+inline void SetLength(QByteArray& bytes, quint64 length)
+{
+    if (quint64(bytes.capacity()) < length)
+        bytes = QByteArray(qsizetype(length), Qt::Uninitialized);
+    else
+        bytes.resize(qsizetype(length));
+}
+
 // Gives exactly what was asked for, and takes memory only for bytes that the file has.
 class TInput
 {
@@ -38,11 +47,16 @@ public:
     qint64 Left() const { return file.size() - file.pos(); }
     void Seek(quint64 offset) { Require(offset <= quint64(file.size()) && file.seek(qint64(offset))); }
 
-    QByteArray Read(quint64 length)
+    void Read(QByteArray& bytes, quint64 length)
     {
         Require(length <= quint64(Left()));
-        QByteArray bytes(qsizetype(length), Qt::Uninitialized);
+        SetLength(bytes, length);
         Require(file.read(bytes.data(), bytes.size()) == bytes.size());
+    }
+    QByteArray Read(quint64 length)
+    {
+        QByteArray bytes;
+        Read(bytes, length);
         return bytes;
     }
 

@@ -4,6 +4,7 @@
 #include "formats/layered_files.h"
 #include "formats/selection_file.h"
 #include "formats/streams.h"
+#include "platform/numbers.h"
 #include "raster/text_drawing.h"
 #include "text3d/text_layers.h"
 
@@ -84,7 +85,7 @@ public:
         }
         for (const TEffectStream& effect : EffectStreams) {
             if (layer.*effect.on) {
-                const QByteArray stream = Stream(stored.*effect.length);
+                const QByteArray& stream = Stream(stored.*effect.length);
                 layer.*effect.bitmap = effect.rebuild ? GreyPlaneOf(stream) : PictureOf(stream);
             }
         }
@@ -107,11 +108,15 @@ private:
     TInput& file;
     const TFormat& format;
     int threads;
+    QByteArray packed, plain;
 
-    QByteArray Stream(uint32_t length)
+    // Valid until the next one is read.
+    const QByteArray& Stream(uint32_t length)
     {
-        const QByteArray bytes = file.Read(length);
-        return format.chunked ? DecompressChunkedStream(bytes, threads) : bytes;
+        file.Read(format.chunked ? packed : plain, length);
+        if (format.chunked)
+            DecompressChunkedStream(packed, plain, threads);
+        return plain;
     }
 };
 

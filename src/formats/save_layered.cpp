@@ -12,6 +12,7 @@
 #include <QIODevice>
 
 #include <cstring>
+#include <future>
 
 namespace
 {
@@ -83,7 +84,7 @@ uint8_t StoredKind(const TqzLayer& layer)
     drawn->Layers[0] = layer;
     const bool follows = ReDrawShapeLayer(*drawn, 0) && SamePixels(drawn->Layers[0].Data, layer.Data) &&
                          SamePixels(drawn->Layers[0].mark8, layer.mark8);
-    return follows ? layer.nType : lkRaster;
+    return follows ? layer.nType : uint8_t(lkRaster);
 }
 
 // What a length field cannot hold is no stream.
@@ -107,7 +108,8 @@ public:
     {
     }
 
-    bool Layer(const TqzLayer& layer) const
+    // The layer goes to the disk while the next one is packed.
+    bool Layer(const TqzLayer& layer)
     {
         TStored stored{.nType = StoredKind(layer)};
         std::vector<TStream> streams;
@@ -122,9 +124,18 @@ public:
         for (const TEffectStream& effect : EffectStreams)
             if (format.full && layer.*effect.on)
                 stored.*effect.length = add(PictureSource(layer.*effect.bitmap));
-        return file.write(WriteLayerRecord(layer, format.version, stored, format.recordsize)) == format.recordsize &&
-               std::all_of(streams.begin(), streams.end(), [&](const TStream& stream) { return Put(file, stream); });
+        if (!Written())
+            return false;
+        const QByteArray record = WriteLayerRecord(layer, format.version, stored, format.recordsize);
+        writing = std::async([&file = file, record, streams = std::move(streams)] {
+            return file.write(record) == record.size() &&
+                   std::all_of(streams.begin(), streams.end(), [&](const TStream& stream) { return Put(file, stream); });
+        });
+        return true;
     }
+
+    // Whether all layers so far are.
+    bool Written() { return !writing.valid() || writing.get(); }
 
     bool Selection() const
     {
@@ -142,6 +153,7 @@ private:
     const TqzImageVcl& img;
     const TFormat& format;
     QIODevice& file;
+    std::future<bool> writing;
 
     TStream Stream(const TSource& source) const
     {
@@ -183,11 +195,11 @@ bool Save(const TqzImageVcl& img, const QString& filename, const TFormat& format
             header.LockCKLines = img.LockCKLines;
         }
         return ReplaceFile(filename, [&](QIODevice& file) {
-            const TLayeredWriter writer(img, format, file);
+            TLayeredWriter writer(img, format, file);
             return Put(file, &header, sizeof header) && file.write(thumbnail) == thumbnail.size() &&
                    std::all_of(img.Layers, img.Layers + img.LayerCount,
                                [&](const TqzLayer& layer) { return writer.Layer(layer); }) &&
-                   (!format.full || writer.Selection());
+                   writer.Written() && (!format.full || writer.Selection());
         });
     });
 }

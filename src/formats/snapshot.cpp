@@ -1,6 +1,7 @@
 #include "formats/snapshot.h"
 
 #include "formats/input.h"
+#include "platform/threads.h"
 
 #include <QScopeGuard>
 
@@ -38,6 +39,14 @@ bool TSnapshot::Save(TqzImageVcl& img, const QString& filename)
         const std::vector<TBitmap*> bitmaps = PlanesOf(img);
         TSnapshot made;
         made.file = filename;
+        made.planes.resize(bitmaps.size());
+        RunBands(int(bitmaps.size()), img.Threads(), [&](int first, int last) {
+            for (int i = first; i < last; ++i) {
+                const TBitmap& plane = *bitmaps[i];
+                made.planes[i] = {plane.Width(), plane.Height(), plane.Bits(),
+                                  plane.HasOwnPalette() ? std::optional(plane.Palette()) : std::nullopt, CheckOf(plane)};
+            }
+        });
         QFile out(filename);
         if (!out.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
             return false;
@@ -47,9 +56,6 @@ bool TSnapshot::Save(TqzImageVcl& img, const QString& filename)
                 out.resize(0);
                 return false;
             }
-            made.planes.push_back({plane->Width(), plane->Height(), plane->Bits(),
-                                   plane->HasOwnPalette() ? std::optional(plane->Palette()) : std::nullopt,
-                                   CheckOf(*plane)});
         }
 
         // The planes step aside while the records are copied.
@@ -85,9 +91,12 @@ bool TSnapshot::Load(TqzImageVcl& img) const
                 bitmap.SetPalette(*plane.palette);
             const auto size = qint64(SizeOf(bitmap));
             Require(size == 0 || in.read(reinterpret_cast<char*>(bitmap.Row(0)), size) == size);
-            Require(CheckOf(bitmap) == plane.check);
             *bitmaps[i] = std::move(bitmap);
         }
+        RunBands(int(bitmaps.size()), img.Threads(), [&](int first, int last) {
+            for (int i = first; i < last; ++i)
+                Require(CheckOf(*bitmaps[i]) == planes[i].check);
+        });
         return TakePlace(img, *read);
     });
 }

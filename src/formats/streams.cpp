@@ -154,7 +154,7 @@ bool CompressChunkedStream(const QByteArray& source, QByteArray& destination)
     }
 }
 
-QByteArray DecompressChunkedStream(const QByteArray& source, int threads)
+void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, int threads)
 {
     constexpr int64_t LastMost = 2 * ChunkSize - 1;
     int64_t at = 0;
@@ -174,24 +174,24 @@ QByteArray DecompressChunkedStream(const QByteArray& source, int threads)
         at += length;
     }
     if (chunks.empty())
-        return {};
+        return destination.truncate(0);
     // zlib packs 1032 to 1 at best: no memory for what cannot come.
     Require((count - 1) * (ChunkSize / 1100) <= source.size());
 
-    QByteArray bytes((count - 1) * ChunkSize + LastMost, Qt::Uninitialized);
+    SetLength(destination, (count - 1) * ChunkSize + LastMost);
+    char* const bytes = destination.data();
     int64_t last = 0;
     ForEach(int(count), threads, [&](int i) {
         const bool islast = i + 1u == count;
         uLongf size = islast ? LastMost : ChunkSize;
-        Require(uncompress(reinterpret_cast<Bytef*>(bytes.data()) + i * ChunkSize, &size,
+        Require(uncompress(reinterpret_cast<Bytef*>(bytes) + i * ChunkSize, &size,
                            reinterpret_cast<const Bytef*>(chunks[i].data()), chunks[i].size()) == Z_OK);
         if (islast)
             last = size;
         else
             Require(size == ChunkSize);
     });
-    bytes.truncate((count - 1) * ChunkSize + last);
-    return bytes;
+    destination.truncate((count - 1) * ChunkSize + last);
 }
 
 TBitmap PictureOf(const QByteArray& stream)

@@ -34,8 +34,8 @@ TStream ChunkedStream(const TSource& source, int threads);
 
 // The same form as one block of bytes.
 bool CompressChunkedStream(const QByteArray& source, QByteArray& destination);
-// Throws TBadFile when the bytes are no whole chunked stream.
-QByteArray DecompressChunkedStream(const QByteArray& source, int threads = 1);
+// Replaces the destination, whose memory is used again. Throws TBadFile when the source is no whole chunked stream.
+void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, int threads = 1);
 
 // Pictures of a stream; no bytes give an empty one. They throw TBadFile.
 TBitmap PictureOf(const QByteArray& stream);
