@@ -1,6 +1,8 @@
 #include "copy.h"
 
 #include "raster/blur.h"
+#include "raster/resample.h"
+#include "raster/rotate.h"
 
 namespace
 {
@@ -22,3 +24,20 @@ static void GaussBlurOf20(benchmark::State& state)
     InCopies(state, 35, [&] { GaussBlur24(picture, 20, 8); });
 }
 BENCHMARK(GaussBlurOf20)->Unit(benchmark::kMillisecond);
+
+static void Resampled(benchmark::State& state, int width, int height)
+{
+    const TBitmap picture = Picture();
+    TBitmap result;
+    InCopies(state, 50, [&] { qzZoomBmpBest(picture, result, width, height, {8, {}, {}}); });
+}
+BENCHMARK_CAPTURE(Resampled, ToTwoThirds, 4000, 2667)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Resampled, ByHalfMore, 9000, 6000)->Unit(benchmark::kMillisecond);
+
+static void RotatedBy30(benchmark::State& state)
+{
+    const TBitmap picture = Picture();
+    TBitmap result;
+    InCopies(state, 50, [&] { Revolvebmp(picture, result, 30, clWhite, {8, {}, {}}); });
+}
+BENCHMARK(RotatedBy30)->Unit(benchmark::kMillisecond);

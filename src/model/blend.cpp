@@ -232,9 +232,26 @@ KV_FAST void BlendChannels(uint8_t* d, const uint8_t* s, const uint8_t* weights,
         return EachMixed(d, s, weights, count, [](int s, int d) { return 255 - Mul(255 - s, 255 - d); });
     case bmOverlay:
         return EachMixed(d, s, weights, count, [](int s, int d) {
-            return d > 128 ? 255 - 2 * Mul(255 - d, 255 - s) : std::min(2 * Mul(d, s), 255);
+            const int flip = d > 128 ? 255 : 0;
+            return std::min(2 * Mul(d ^ flip, s ^ flip), 255) ^ flip;
         });
     }
+}
+
+// The weight of each channel under one opacity.
+KV_FAST void SpreadAlpha(uint8_t* weights, const uint8_t* alpha, int count, uint8_t opacity)
+{
+    for (int i = 0; i < count; ++i)
+        weights[3 * i] = weights[3 * i + 1] = weights[3 * i + 2] = Mul(alpha[i], opacity);
+}
+
+KV_FAST void SpreadMask(uint8_t* weights, const uint8_t* alpha, const TPixel* mask, int count,
+                        uint8_t opacity)
+{
+    SpreadAlpha(weights, alpha, count, opacity);
+    const uint8_t* const shown = &mask->b;
+    for (int i = 0; i < 3 * count; ++i)
+        weights[i] = Mul(shown[i], weights[i]);
 }
 
 constexpr int RunLength = 512; // pixels that are worked on at a time
@@ -297,8 +314,7 @@ void LoopAcPixel(const uint8_t* alpha, TPixel* ndst, const TPixel* nsrc, int loo
                     d[i] = s[i];
             continue;
         }
-        for (int i = 0; i < count; ++i)
-            weights[3 * i] = weights[3 * i + 1] = weights[3 * i + 2] = Mul(a[i], nTm);
+        SpreadAlpha(weights, a, count, nTm);
         if (mode == bmLinearOverlay) {
             for (int i = 0; i < count; ++i) {
                 const float mean = (s[i].r + s[i].g + s[i].b) / 3.0;
@@ -340,12 +356,7 @@ void LoopAcPixelWithMask(const uint8_t* alpha, TPixel* ndst, const TPixel* nsrc,
         case bmMultiply:
         case bmLinearLight:
         case bmScreen:
-            for (int i = 0; i < count; ++i) {
-                const int weight = Mul(a[i], nTm);
-                weights[3 * i] = Mul(m[i].b, weight);
-                weights[3 * i + 1] = Mul(m[i].g, weight);
-                weights[3 * i + 2] = Mul(m[i].r, weight);
-            }
+            SpreadMask(weights, a, m, count, nTm);
             BlendChannels(&d->b, Bytes(s), weights, 3 * count, mode);
             break;
         default:

@@ -285,6 +285,9 @@ public:
     bool LayerCut(int index, int l, int t, int R, int B);
 };
 
+// flatten.cpp: lays a picture with alpha over a colour; false when it has 24 bits already.
+bool BmpTo24bitEx(TBitmap& src, TColor bkcor);
+
 // Runs an operation that may run out of memory; false then.
 template <class F> bool Attempt(F&& operation)
 {

@@ -1,6 +1,25 @@
 #include "model/document.h"
 
+#include "platform/canvas.h"
 #include "platform/numbers.h"
+
+void TqzImageVcl::RefDraw()
+{
+    if (!CanDraw)
+        return;
+    const TRect picture{0, 0, Round(PicWidth * ZoomValue), Round(PicHeight * ZoomValue)};
+    const TRect visible = View.bitmap.Box().Moved(View.origin.x, View.origin.y);
+    const TRect clip = Intersection(Intersection(View.clip, visible), picture);
+    if (clip.Empty())
+        return;
+    // Always the whole picture stretched, of which a part is drawn: so parts painted one by one fit together.
+    TBitmap part = TBitmap::Raw(clip.Width(), clip.Height());
+    const auto stretch = HighZoom && ZoomValue != 1 ? StretchHalfTone : StretchPlain;
+    stretch(part, picture.Moved(-clip.left, -clip.top), ShowBmp, ShowBmp.Box());
+    for (int y = 0; y < part.Height(); ++y)
+        std::copy_n(part.Pixels(y), part.Width(),
+                    View.bitmap.Pixels(clip.top + y - View.origin.y) + clip.left - View.origin.x);
+}
 
 bool TqzImageVcl::RefZoom()
 {

@@ -92,6 +92,7 @@ public:
     void Draw(int x, int y, const TBitmap& source);
     void CopyRect(const TRect& to, const TBitmap& source, const TRect& from);
 
+    // One line with its top left at (x, y); a solid brush fills the box behind it.
     void TextOut(int x, int y, const QString& text);
     TSize TextExtent(const QString& text) const;
 

@@ -112,10 +112,21 @@ const TOperations operations = {
          scene.dst = TBitmap(scene.img.PicWidth, scene.img.PicHeight);
          return scene.img.DrawImageToBitmapThread(scene.dst);
      }},
+    {"OutBitmap", [](TScene& scene) { return scene.img.OutBitmap(scene.dst, scene.Bool(0)); }},
+    {"BmpTo24bitEx",
+     [](TScene& scene) {
+         const bool done = BmpTo24bitEx(scene.src, scene.Color(0));
+         scene.Answer("src", Fingerprint(scene.src));
+         return done;
+     }},
+    {"OutLayerBitmapWithMask",
+     [](TScene& scene) { return scene.img.OutLayerBitmapWithMask(0, scene.Color(0), scene.dst); }},
+    {"ACLayers", [](TScene& scene) { return scene.img.ACLayers(scene.Int(0), scene.Int(1)); }},
+    {"FillLayerWithBitmap", [](TScene& scene) { return scene.img.FillLayerWithBitmap(0, scene.src); }},
 };
 }
 
 TEST(Compose, GivesTheKnownResults)
 {
-    CheckTable("compose.tsv", operations, 74);
+    CheckTable("compose.tsv", operations, 79);
 }

@@ -1,0 +1,233 @@
+#include "layerstyle/effects.h"
+#include "model/blend.h"
+#include "model/compose.h"
+#include "platform/numbers.h"
+#include "platform/threads.h"
+
+namespace
+{
+// How much of its colour a layer shows through its mask.
+double Shown(TPixel mask)
+{
+    return (mask.r + mask.g + mask.b) / 765.0;
+}
+
+// A colour with alpha on an opaque one.
+TPixel Laid(TPixel32 color, TPixel back)
+{
+    const double share = float(color.a / 255.0);
+    const auto over = [&](int above, int below) {
+        return Clamp255(Round(above * share + below * (1 - share)));
+    };
+    return {over(color.b, back.b), over(color.g, back.g), over(color.r, back.r)};
+}
+
+uint8_t RaisedAlpha(int alpha, double share)
+{
+    return Clamp255(Round(alpha * (1 - share) + 255 * share));
+}
+
+// Puts the pixels of a layer onto a picture with alpha. Where nothing lies below, the colour is taken whole
+// and only the alpha carries its coverage. Real is the precision of the shares.
+template <class Real> void DrawOver(const TqzLayer& layer, int index, TBitmap& bmp, const TRect& clip)
+{
+    const TRect area = Intersection(clip, layer.Data.Box().Moved(layer.lx, layer.ly));
+    const int left = area.left - layer.lx;
+    std::vector<TPixel> masked;
+    for (int y = area.top; y < area.bottom; ++y) {
+        const int sy = y - layer.ly;
+        const TPixel* const source = layer.Data.Pixels(sy) + left;
+        const uint8_t* const alpha = layer.mark8.Row(sy) + left;
+        const TPixel* const mask = layer.UseMark ? MaskRow(layer, left, sy, area.Width(), masked) : nullptr;
+        TPixel32* const target = bmp.Pixels32(y) + area.left;
+        SeedDissolve(index, area.left, y);
+        for (int x = 0; x < area.Width(); ++x) {
+            TPixel color{target[x].b, target[x].g, target[x].r};
+            const int a = alpha[x], below = target[x].a;
+            const double t = a / 255.0 * layer.Transparency;
+            uint8_t raised;
+            if (mask) {
+                AcPixelWithMask(source[x], color, float(t), layer.AC, mask[x], below);
+                raised = RaisedAlpha(below, Real(t * Shown(mask[x])));
+            } else {
+                Real lack = 1 - below / 255.0;
+                lack = a + below == 0 ? 0 : lack * a / (a + below);
+                const Real share = t + (1 - t) * lack;
+                AcPixel(source[x], color, float(share), layer.AC);
+                raised = RaisedAlpha(below, t);
+            }
+            target[x] = {color.b, color.g, color.r, raised};
+        }
+    }
+}
+
+// The box of a layer with all that its effects draw beside it.
+TRect EffectBox(const TqzLayer& layer)
+{
+    TRect box = layer.Data.Box().Moved(layer.lx, layer.ly);
+    const auto add = [&](bool on, const TBitmap& bitmap, int x, int y) {
+        if (on)
+            box = United(box, bitmap.Box().Moved(layer.lx + x, layer.ly + y));
+    };
+    add(layer.nProjection, layer.nProjectionBmp, layer.nProjectionset.nLx, layer.nProjectionset.nLy);
+    add(layer.nInnerProjection, layer.nInnerProjectionBmp, layer.nInnerProjectionSet.nLx,
+        layer.nInnerProjectionSet.nLy);
+    add(layer.nInnerLight, layer.nInnerLightBmp, layer.nInnerLightSet.nLx, layer.nInnerLightSet.nLy);
+    add(layer.nOutLight, layer.nOutLightBmp, layer.nOutLightSet.nLx, layer.nOutLightSet.nLy);
+    add(layer.nInnerBevel, layer.nInnerBevelBmp, layer.nInnerBevelSet.nLx, layer.nInnerBevelSet.nLy);
+    add(layer.nInnerBevel, layer.nInnerBevelBmp, layer.nInnerBevelSet.nLx1, layer.nInnerBevelSet.nLy1);
+    add(layer.nDrawFrame, layer.nDrawFrameBmp, layer.nDrawFrameSet.nLx, layer.nDrawFrameSet.nLy);
+    return box;
+}
+
+// Moves a layer for as long as it lives.
+class TMoved
+{
+public:
+    TMoved(TqzLayer& layer, int dx, int dy) : layer(layer), lx(layer.lx), ly(layer.ly)
+    {
+        layer.lx += dx;
+        layer.ly += dy;
+    }
+    ~TMoved()
+    {
+        layer.lx = lx;
+        layer.ly = ly;
+    }
+    TMoved(const TMoved&) = delete;
+
+private:
+    TqzLayer& layer;
+    int lx, ly;
+};
+
+TBitmap Merged(TqzImageVcl& img, int lower, int upper, const TRect& box)
+{
+    TBitmap merged(box.Width(), box.Height(), 32);
+    const TMoved first(img.Layers[lower], -box.left, -box.top),
+        second(img.Layers[upper], -box.left, -box.top);
+    RunBands(merged.Height(), img.Threads(), [&](int top, int bottom) {
+        const TRect clip{0, top, merged.Width(), bottom};
+        for (const int i : {lower, upper}) {
+            const TqzLayer& layer = img.Layers[i];
+            if (!layer.nShow || layer.IsAdjustment())
+                continue;
+            DrawEffectsBelow(img, i, merged, clip);
+            DrawOver<double>(layer, i, merged, clip);
+            DrawEffectsAbove(img, i, merged, clip);
+        }
+    });
+    return merged;
+}
+
+void DropEffects(TqzLayer& layer)
+{
+    for (bool* const on : {&layer.nProjection, &layer.nInnerProjection, &layer.nOutLight, &layer.nInnerLight,
+                           &layer.nInnerBevel, &layer.nDrawFrame, &layer.nColorAdd, &layer.nShadeAdd,
+                           &layer.nDesignAdd, &layer.nShadeFrameAdd})
+        *on = false;
+    for (TBitmap* const bitmap : {&layer.nProjectionBmp, &layer.nInnerProjectionBmp, &layer.nOutLightBmp,
+                                  &layer.nInnerLightBmp, &layer.nInnerBevelBmp, &layer.nDrawFrameBmp,
+                                  &layer.nShadeAddBmp, &layer.nDesignBmp, &layer.nShadeFrameBmp})
+        *bitmap = {};
+}
+}
+
+bool TqzImageVcl::OutBitmap(TBitmap& Bmp, bool to24bit)
+{
+    return Attempt([&] {
+        TBitmap flat = TBitmap::Raw(PicWidth, PicHeight, 32);
+        const TPixel32 back{BlueOf(backColor), GreenOf(backColor), RedOf(backColor),
+                            uint8_t(to24bit ? 255 : 0)};
+        RunBands(PicHeight, Threads(), [&](int first, int last) {
+            for (int y = first; y < last; ++y)
+                std::fill_n(flat.Pixels32(y), PicWidth, back);
+            DrawLayers(*this, flat, {0, first, PicWidth, last},
+                       [&](int i, const TRect& clip) { DrawOver<float>(Layers[i], i, flat, clip); });
+        });
+        Bmp = std::move(flat);
+        return true;
+    });
+}
+
+bool BmpTo24bitEx(TBitmap& src, TColor bkcor)
+{
+    if (src.Bits() == 24)
+        return false;
+    return Attempt([&] {
+        if (src.Bits() != 32) {
+            src.SetBits(24);
+            return true;
+        }
+        TBitmap opaque = TBitmap::Raw(src.Width(), src.Height());
+        for (int y = 0; y < src.Height(); ++y)
+            for (int x = 0; x < src.Width(); ++x)
+                opaque.Pixels(y)[x] = Laid(src.Pixels32(y)[x], PixelOf(bkcor));
+        src = std::move(opaque);
+        return true;
+    });
+}
+
+bool TqzImageVcl::OutLayerBitmapWithMask(int index, TColor, TBitmap& bmp)
+{
+    return Attempt([&] {
+        const TqzLayer& layer = Layers[index];
+        TBitmap picture = TBitmap::Raw(layer.Width(), layer.Height(), 32);
+        std::vector<TPixel> masked;
+        for (int y = 0; y < picture.Height(); ++y) {
+            const TPixel* const mask =
+                layer.UseMark ? MaskRow(layer, 0, y, picture.Width(), masked) : nullptr;
+            for (int x = 0; x < picture.Width(); ++x) {
+                const TPixel color = layer.Data.Pixels(y)[x];
+                const int a = layer.mark8.Row(y)[x];
+                picture.Pixels32(y)[x] = {color.b, color.g, color.r,
+                                          Clamp255(mask ? Round(a * double(float(Shown(mask[x])))) : a)};
+            }
+        }
+        bmp = std::move(picture);
+        return true;
+    });
+}
+
+bool TqzImageVcl::ACLayers(int index1, int index2)
+{
+    if (index1 == index2 || std::min(index1, index2) < 0 || std::max(index1, index2) >= LayerCount)
+        return false;
+    return Attempt([&] {
+        TqzLayer &lower = Layers[index1], &upper = Layers[index2];
+        if (upper.IsAdjustment()) {
+            AdjustBitmap(upper, upper.nType - lkInvert, upper.Transparency, lower.Data, lower.Data.Box(),
+                         upper.UseMark ? &upper.Mark : nullptr, {lower.lx, lower.ly});
+            CurrID = index1;
+            return true;
+        }
+        const TRect box = United(EffectBox(upper), EffectBox(lower));
+        if (!SetLayerImage(index1, Merged(*this, index1, index2, box)))
+            return false;
+        DropEffects(lower);
+        lower.lx = box.left;
+        lower.ly = box.top;
+        lower.UseMark = false;
+        lower.Mark = {};
+        lower.nShow = true;
+        lower.nType = lkRaster;
+        lower.Transparency = 1;
+        CurrID = index1;
+        return true;
+    });
+}
+
+bool TqzImageVcl::FillLayerWithBitmap(int index, const TBitmap& srcbmp)
+{
+    if (srcbmp.Empty() || srcbmp.Bits() < 24)
+        return false;
+    TBitmap& data = Layers[index].Data;
+    for (int y = 0; y < data.Height(); ++y) {
+        for (int x = 0; x < data.Width(); ++x) {
+            const int sx = x % srcbmp.Width(), sy = y % srcbmp.Height();
+            TPixel& pixel = data.Pixels(y)[x];
+            pixel = srcbmp.Bits() == 32 ? Laid(srcbmp.Pixels32(sy)[sx], pixel) : srcbmp.Pixel(sx, sy);
+        }
+    }
+    return true;
+}

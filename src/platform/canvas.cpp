@@ -1,0 +1,397 @@
+#include "platform/canvas.h"
+
+#include "platform/canvas_region.h"
+#include "platform/numbers.h"
+
+#include <cstring>
+
+namespace
+{
+// What a drawn pixel becomes: (ground & keep) ^ flip, byte by byte.
+struct TInk
+{
+    uint8_t keep[4]{}, flip[4]{};
+    bool covers = true; // leaves nothing of the ground
+};
+
+void RawColor(const TBitmap& bitmap, TColor color, uint8_t* raw)
+{
+    if (bitmap.Bits() != 8) {
+        const TPixel pixel = PixelOf(color);
+        std::memcpy(raw, &pixel, 3);
+    } else if (!bitmap.HasOwnPalette()) {
+        raw[0] = (RedOf(color) + GreenOf(color) + BlueOf(color) + 1) / 3;
+    } else {
+        TBitmap pixel = TBitmap::Raw(1, 1, 8);
+        pixel.SetPalette(bitmap.Palette());
+        pixel.FillColor(color);
+        raw[0] = pixel.Row(0)[0];
+    }
+}
+
+TInk InkOf(const TBitmap& bitmap, TColor color, TPenMode mode)
+{
+    // For each mode the results for pen and ground 11, 10, 01, 00.
+    constexpr uint8_t results[] = {0b0000, 0b1111, 0b1010, 0b0101, 0b1100, 0b0011, 0b1101, 0b0100,
+                                   0b1011, 0b0010, 0b1110, 0b0001, 0b1000, 0b0111, 0b0110, 0b1001};
+    const auto result = [&](uint8_t pen, int ground) {
+        const int bits = results[mode] >> ground;
+        return uint8_t((bits & 4 ? pen : 0) | (bits & 1 ? ~pen : 0));
+    };
+    uint8_t raw[4]{};
+    RawColor(bitmap, color, raw);
+    TInk ink;
+    for (int i = 0; i < 4; ++i) {
+        ink.flip[i] = result(raw[i], 0);
+        ink.keep[i] = result(raw[i], 1) ^ ink.flip[i];
+    }
+    ink.covers = std::count(ink.keep, ink.keep + 4, 0) == 4;
+    return ink;
+}
+
+template <class T> void PaintRun(T* row, int left, int right, const TInk& ink)
+{
+    if (ink.covers) {
+        T pixel;
+        std::memcpy(static_cast<void*>(&pixel), ink.flip, sizeof(T));
+        std::fill(row + left, row + right, pixel);
+        return;
+    }
+    auto* byte = reinterpret_cast<uint8_t*>(row + left);
+    for (int x = left; x < right; ++x)
+        for (std::size_t i = 0; i < sizeof(T); ++i, ++byte)
+            *byte = (*byte & ink.keep[i]) ^ ink.flip[i];
+}
+
+// Calls work with a pixel of the bitmap's type; other formats than 8, 24 and 32 bits are not drawn on.
+template <class F> void WithPixelType(const TBitmap& bitmap, F work)
+{
+    if (bitmap.Bits() == 8)
+        work(uint8_t());
+    else if (bitmap.Bits() == 24)
+        work(TPixel());
+    else if (bitmap.Bits() == 32)
+        work(TPixel32());
+}
+
+bool InHatch(TBrushStyle style, int x, int y)
+{
+    const bool falling = (x - y) % 8 == 0, rising = (x + y) % 8 == 0;
+    switch (style) {
+    case bsHorizontal:
+        return y % 8 == 0;
+    case bsVertical:
+        return x % 8 == 0;
+    case bsFDiagonal:
+        return falling;
+    case bsBDiagonal:
+        return rising;
+    case bsCross:
+        return x % 8 == 0 || y % 8 == 0;
+    case bsDiagCross:
+        return falling || rising;
+    default:
+        return true;
+    }
+}
+
+void Paint(TBitmap& bitmap, const TRegion& region, const TBrush& brush, TPenMode mode)
+{
+    if (region.empty() || brush.Style == bsClear || mode == pmNop)
+        return;
+    const TInk ink = InkOf(bitmap, brush.Color, mode);
+    WithPixelType(bitmap, [&](auto type) {
+        for (const TSpan& span : region) {
+            if (span.y < 0 || span.y >= bitmap.Height())
+                continue;
+            auto* const row = reinterpret_cast<decltype(type)*>(bitmap.Row(span.y));
+            const int left = std::max(span.left, 0), right = std::min(span.right, bitmap.Width());
+            if (brush.Style == bsSolid) {
+                if (left < right)
+                    PaintRun(row, left, right, ink);
+                continue;
+            }
+            for (int x = left; x < right; ++x)
+                if (InHatch(brush.Style, x, span.y))
+                    PaintRun(row, x, x + 1, ink);
+        }
+    });
+}
+
+// Calls pixel(x, y, step) for the pixels of a line that lie in the box, without the end pixel. A line covers
+// the same pixels in both directions but for its ends.
+template <class F> void WalkLine(TPoint from, TPoint to, const TRect& box, F pixel)
+{
+    constexpr int far = 1 << 29;
+    const int64_t x = Clamp(from.x, -far, far), y = Clamp(from.y, -far, far);
+    const int64_t dx = Clamp(to.x, -far, far) - x, dy = Clamp(to.y, -far, far) - y;
+    const bool steep = std::abs(dy) > std::abs(dx);
+    const int64_t count = steep ? std::abs(dy) : std::abs(dx), start = steep ? y : x;
+    const int64_t low = steep ? box.top : box.left, high = steep ? box.bottom : box.right;
+    const bool ahead = (steep ? dy : dx) > 0;
+    const int64_t first = std::max<int64_t>(0, ahead ? low - start : start - high + 1);
+    const int64_t last = std::min(count, ahead ? high - start : start - low + 1);
+    for (int64_t i = first; i < last; ++i) {
+        const auto along = [&](int64_t length) {
+            const int64_t twice = 2 * i * length + count - 1;
+            return twice >= 0 ? twice / (2 * count) : -((2 * count - 1 - twice) / (2 * count));
+        };
+        const int px = int(x + along(dx)), py = int(y + along(dy));
+        if (box.Contains(px, py))
+            pixel(px, py, i);
+    }
+}
+
+// The pixels that a pen covers, and those it passes over between its dashes.
+struct TStroke
+{
+    TRegion on, off;
+};
+
+class TStroker
+{
+public:
+    TStroker(const TPen& pen, const TRect& box) : pen(pen), box(box)
+    {
+        if (pen.Width <= 1)
+            dashes = Dashes(pen.Style);
+        for (const int length : dashes)
+            period += length;
+    }
+
+    void Line(TPoint from, TPoint to)
+    {
+        if (pen.Style == psClear)
+            return;
+        if (pen.Width > 1) {
+            const TRegion wide = WideLine(from, to, pen.Width, box);
+            stroke.on.insert(stroke.on.end(), wide.begin(), wide.end());
+            return;
+        }
+        WalkLine(from, to, box, [&](int x, int y, int64_t step) { Dot(x, y, walked + step); });
+        walked += std::max(std::abs(int64_t(to.x) - from.x), std::abs(int64_t(to.y) - from.y));
+    }
+
+    void Dots(const std::vector<TPoint>& points)
+    {
+        for (const TPoint point : points)
+            Dot(point.x, point.y, walked++);
+    }
+
+    TStroke Take()
+    {
+        if (pen.Width > 1)
+            stroke.on = Sorted(std::move(stroke.on));
+        return std::move(stroke);
+    }
+
+private:
+    const TPen& pen;
+    const TRect box;
+    std::span<const int> dashes;
+    int64_t period = 0, walked = 0;
+    TStroke stroke;
+
+    static std::span<const int> Dashes(TPenStyle style)
+    {
+        static constexpr int dash[] = {18, 6}, dot[] = {3, 3}, dashdot[] = {9, 6, 3, 6},
+                             dashdotdot[] = {9, 3, 3, 3, 3, 3}, alternate[] = {1, 1};
+        switch (style) {
+        case psDash:
+            return dash;
+        case psDot:
+            return dot;
+        case psDashDot:
+            return dashdot;
+        case psDashDotDot:
+            return dashdotdot;
+        case psAlternate:
+            return alternate;
+        default:
+            return {};
+        }
+    }
+
+    void Dot(int x, int y, int64_t place)
+    {
+        bool on = true;
+        int64_t rest = period ? place % period : 0;
+        for (std::size_t i = 0; i < dashes.size() && rest >= dashes[i]; ++i) {
+            rest -= dashes[i];
+            on = !on;
+        }
+        (on ? stroke.on : stroke.off).push_back({y, x, x + 1});
+    }
+};
+
+void Draw(TBitmap& bitmap, const TStroke& stroke, const TPen& pen, const TBrush& brush)
+{
+    Paint(bitmap, stroke.on, {pen.Color, bsSolid}, pen.Mode);
+    Paint(bitmap, stroke.off, {brush.Color, brush.Style == bsClear ? bsClear : bsSolid}, pen.Mode);
+}
+
+void DrawClosed(TBitmap& bitmap, TRegion inside, const TStroke& outline, const TPen& pen, const TBrush& brush)
+{
+    // Where the ground shows through, no pixel may be drawn twice.
+    if (pen.Mode != pmCopy && brush.Style != bsClear)
+        inside = Without(Without(inside, Sorted(outline.on)), Sorted(outline.off));
+    Paint(bitmap, inside, brush, pen.Mode);
+    Draw(bitmap, outline, pen, brush);
+}
+
+// Boxes of any shape: `shape` gives the region of the shape whose box is grown by so many pixels on each
+// side.
+template <class F>
+void DrawBox(TBitmap& bitmap, const TRect& box, F shape, const TPen& pen, const TBrush& brush)
+{
+    const TRect edges{std::min(box.left, box.right), std::min(box.top, box.bottom),
+                      std::max(box.left, box.right), std::max(box.top, box.bottom)};
+    if (edges.Empty())
+        return;
+    TStroker stroker(pen, bitmap.Box());
+    TStroke outline;
+    TRegion inside = shape(edges, 0);
+    if (pen.Style != psClear && pen.Width <= 1) {
+        stroker.Dots(Border(inside));
+        outline = stroker.Take();
+    } else if (pen.Style != psClear) {
+        const int out = pen.Style == psInsideFrame ? 0 : pen.Width / 2, in = pen.Width - out;
+        const TRect outer{edges.left - out, edges.top - out, edges.right - 1 - out + pen.Width,
+                          edges.bottom - 1 - out + pen.Width};
+        const TRect framed = pen.Style == psInsideFrame ? edges : outer;
+        const TRect inner{edges.left + in, edges.top + in, framed.right - pen.Width,
+                          framed.bottom - pen.Width};
+        outline.on = shape(framed, out);
+        if (!inner.Empty())
+            outline.on = Without(outline.on, shape(inner, -in));
+    }
+    DrawClosed(bitmap, std::move(inside), outline, pen, brush);
+}
+}
+
+void TCanvas::SetPixel(int x, int y, TColor color)
+{
+    if (!target.Box().Contains(x, y))
+        return;
+    const TInk ink = InkOf(target, color, pmCopy);
+    WithPixelType(target, [&](auto type) {
+        PaintRun(reinterpret_cast<decltype(type)*>(target.Row(y)), x, x + 1, ink);
+    });
+}
+
+void TCanvas::LineTo(int x, int y)
+{
+    const TPoint points[] = {position, {x, y}};
+    Polyline(points);
+    position = points[1];
+}
+
+void TCanvas::Polyline(std::span<const TPoint> points)
+{
+    TStroker stroker(Pen, target.Box());
+    for (std::size_t i = 1; i < points.size(); ++i)
+        stroker.Line(points[i - 1], points[i]);
+    ::Draw(target, stroker.Take(), Pen, Brush);
+}
+
+void TCanvas::Polygon(std::span<const TPoint> points)
+{
+    if (points.size() < 2)
+        return;
+    TStroker stroker(Pen, target.Box());
+    for (std::size_t i = 0; i < points.size(); ++i)
+        stroker.Line(points[i], points[(i + 1) % points.size()]);
+    const TRegion inside = Brush.Style == bsClear ? TRegion() : PolygonInside(points, target.Box());
+    DrawClosed(target, inside, stroker.Take(), Pen, Brush);
+}
+
+void TCanvas::Rectangle(const TRect& box)
+{
+    // A wide pen rounds the outer corners.
+    const auto shape = [](const TRect& edges, int grown) {
+        return RoundRectRegion(edges, std::max(2 * grown, 0), std::max(2 * grown, 0));
+    };
+    DrawBox(target, box, shape, Pen, Brush);
+}
+
+void TCanvas::RoundRect(const TRect& box, int cornerwidth, int cornerheight)
+{
+    const auto shape = [&](const TRect& edges, int grown) {
+        return RoundRectRegion(edges, std::max(cornerwidth + 2 * grown, 0),
+                               std::max(cornerheight + 2 * grown, 0));
+    };
+    DrawBox(target, box, shape, Pen, Brush);
+}
+
+void TCanvas::Ellipse(const TRect& box)
+{
+    DrawBox(
+        target, box, [](const TRect& edges, int) { return EllipseRegion(edges); }, Pen, Brush);
+}
+
+void TCanvas::FillRect(const TRect& box)
+{
+    Paint(target, RectRegion(Intersection(box, target.Box())), Brush, pmCopy);
+}
+
+void TCanvas::FillRegion(const TRegion& region)
+{
+    Paint(target, region, Brush, pmCopy);
+}
+
+void TCanvas::FloodFill(int x, int y)
+{
+    if (!target.Box().Contains(x, y))
+        return;
+    TRegion area;
+    WithPixelType(target, [&](auto type) {
+        using T = decltype(type);
+        constexpr std::size_t colorbytes = std::min<std::size_t>(sizeof(T), 3);
+        const int width = target.Width(), height = target.Height();
+        const T seed = reinterpret_cast<const T*>(target.Row(y))[x];
+        std::vector<uint8_t> found(std::size_t(width) * height);
+        const auto open = [&](const T* row, const uint8_t* done, int column) {
+            return !done[column] && std::memcmp(row + column, &seed, colorbytes) == 0;
+        };
+        std::vector<TPoint> seeds{{x, y}};
+        while (!seeds.empty()) {
+            const TPoint at = seeds.back();
+            seeds.pop_back();
+            const T* row = reinterpret_cast<const T*>(target.Row(at.y));
+            uint8_t* done = found.data() + std::size_t(at.y) * width;
+            if (!open(row, done, at.x))
+                continue;
+            TSpan span{at.y, at.x, at.x + 1};
+            while (span.left > 0 && open(row, done, span.left - 1))
+                --span.left;
+            while (span.right < width && open(row, done, span.right))
+                ++span.right;
+            std::fill(done + span.left, done + span.right, 1);
+            area.push_back(span);
+            for (const int near : {at.y - 1, at.y + 1}) {
+                if (near < 0 || near >= height)
+                    continue;
+                row = reinterpret_cast<const T*>(target.Row(near));
+                done = found.data() + std::size_t(near) * width;
+                bool before = false;
+                for (int column = span.left; column < span.right; ++column) {
+                    const bool now = open(row, done, column);
+                    if (now && !before)
+                        seeds.push_back({column, near});
+                    before = now;
+                }
+            }
+        }
+    });
+    Paint(target, area, Brush, pmCopy);
+}
+
+void TCanvas::Draw(int x, int y, const TBitmap& source)
+{
+    CopyRect(source.Box().Moved(x, y), source, source.Box());
+}
+
+void TCanvas::CopyRect(const TRect& to, const TBitmap& source, const TRect& from)
+{
+    StretchPlain(target, to, source, from);
+}

@@ -1,0 +1,43 @@
+#pragma once
+// Grey masks: 8-bit bitmaps, 0 outside and 255 inside. Coverage is drawn by replacing pixels, never by mixing.
+
+#include "platform/bitmap.h"
+
+// The mean of each block of 2, 3 or 4 pixels square, cut, not rounded. What fills no whole block is dropped.
+void BoxReduce8x2(TBitmap& Bitmap);
+void BoxReduce8x3(TBitmap& Bitmap);
+void BoxReduce8x4(TBitmap& Bitmap);
+void BoxReduce32x2(TBitmap& Bitmap);
+void BoxReduce32x3(TBitmap& Bitmap);
+void BoxReduce32x4(TBitmap& Bitmap);
+
+// A parallelogram: the target grows by |HValue| and |VValue|. The mask fades into the background at its edge, the
+// picture repeats its border. Without Clear the target keeps what it held outside.
+bool ShearBitmap8(const TBitmap& Source, TBitmap& Target, TColor BkColor, int HValue, int VValue);
+bool ShearBitmap24(const TBitmap& Source, TBitmap& Target, TColor BkColor, int HValue, int VValue, bool Clear);
+
+// An anti-aliased line, end pixels by their share.
+void DrawGoodLine(double X1, double Y1, double X2, double Y2, TBitmap& Mask);
+
+// Shapes that fill the whole bitmap; another depth becomes 8 bits.
+bool DrawEllipseMask8(TBitmap& Bitmap);
+bool DrawLingXingMask8(TBitmap& Bitmap);
+// Kind 0 to 3: a symmetric trapezoid whose top, left, bottom or right side is HighLn long; 4 to 11: with one
+// straight edge.
+void DrawTiXingMask8(int HighLn, TColor Background, TBitmap& Bitmap, int Kind);
+void CreateRoundRectBmp(int RWidth, int RHeight, TBitmap& OutBitmap);
+
+// The shape of a box, placed into a larger mask; the box is replaced whole.
+void DrawGoodEllipseToBitmap(TBitmap& OutBitmap, int X1, int Y1, int X2, int Y2);
+void DrawGoodRoundRectToBitmap(TBitmap& OutBitmap, int X1, int Y1, int X2, int Y2, int X3, int Y3);
+
+// Softens the stair steps around an area of the value CorV.
+void kvMakeGoodBmp2(TBitmap& SrcBmp, uint8_t CorV);
+
+bool MirrorLeftHalf8(TBitmap& Bitmap);
+bool MirrorTopHalf8(TBitmap& Bitmap);
+bool InvertBmp8(TBitmap& Bitmap);
+
+// Black or white along the marching ants.
+bool CheckerParity4(int x, int y);
+bool CheckerParity16(int x, int y);

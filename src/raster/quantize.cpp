@@ -1,0 +1,89 @@
+#include "raster/quantize.h"
+
+#include <cstdlib>
+#include <numeric>
+#include <vector>
+
+namespace
+{
+struct TCell
+{
+    uint32_t Count = 0;
+    std::array<uint32_t, 16> Red{}, Green{}, Blue{}; // how often each low nibble occurs
+};
+
+int CellOf(TPixel pixel)
+{
+    return pixel.b / 16 * 256 + pixel.g / 16 * 16 + pixel.r / 16;
+}
+
+std::vector<TCell> CountCells(const TBitmap& bmp)
+{
+    std::vector<TCell> cells(4096);
+    for (int y = 0; y < bmp.Height(); ++y) {
+        for (int x = 0; x < bmp.Width(); ++x) {
+            const TPixel pixel = bmp.Pixel(x, y);
+            TCell& cell = cells[CellOf(pixel)];
+            ++cell.Count;
+            ++cell.Red[pixel.r % 16];
+            ++cell.Green[pixel.g % 16];
+            ++cell.Blue[pixel.b % 16];
+        }
+    }
+    return cells;
+}
+
+// The order among equal counts decides which colours survive, so no other sort will do.
+std::vector<int> ByCount(const std::vector<TCell>& cells)
+{
+    std::vector<int> order(cells.size());
+    std::iota(order.begin(), order.end(), 0);
+    std::vector<uint32_t> counts(cells.size());
+    for (std::size_t i = 0; i < cells.size(); ++i)
+        counts[i] = cells[i].Count;
+    for (std::size_t i = 1; i < cells.size(); ++i) {
+        for (std::size_t j = 0; j < i; ++j) {
+            if (counts[i] > counts[j]) {
+                std::swap(counts[i], counts[j]);
+                std::swap(order[i], order[j]);
+            }
+        }
+    }
+    return order;
+}
+
+TColor ColorOfCell(int index, const TCell& cell)
+{
+    if (cell.Count == 0)
+        return clBlack;
+    const auto likeliest = [](int high, const std::array<uint32_t, 16>& counts) {
+        return high * 16 + int(std::max_element(counts.begin(), counts.end()) - counts.begin());
+    };
+    return ColorOf(likeliest(index % 16, cell.Red), likeliest(index / 16 % 16, cell.Green),
+                   likeliest(index / 256, cell.Blue));
+}
+
+TPixel Nearest(const TPalette& palette, TPixel pixel)
+{
+    const auto distance = [=](TColor color) {
+        return std::abs(pixel.r - RedOf(color)) + std::abs(pixel.g - GreenOf(color)) +
+               std::abs(pixel.b - BlueOf(color));
+    };
+    return PixelOf(*std::min_element(palette.begin(), palette.end(),
+                                     [&](TColor a, TColor b) { return distance(a) < distance(b); }));
+}
+}
+
+TPalette CreateYh256Pal(TBitmap& bmp, bool ref)
+{
+    bmp.SetBits(24);
+    const std::vector<TCell> cells = CountCells(bmp);
+    const std::vector<int> order = ByCount(cells);
+    TPalette palette{};
+    for (int k = 0; k < 256; ++k)
+        palette[k] = ColorOfCell(order[k], cells[order[k]]);
+    for (int y = 0; ref && y < bmp.Height(); ++y)
+        for (int x = 0; x < bmp.Width(); ++x)
+            bmp.Pixels(y)[x] = Nearest(palette, bmp.Pixel(x, y));
+    return palette;
+}

@@ -1,0 +1,62 @@
+#include "model/blend.h"
+
+#include <gtest/gtest.h>
+
+static TPixel Color(int red, int green, int blue)
+{
+    return PixelOf(ColorOf(red, green, blue));
+}
+
+TEST(Blend, ModesWithTheirOwnTables)
+{
+    const struct
+    {
+        uint8_t mode, upper, lower, result;
+    } cases[] = {
+        {bmHardLight, 100, 100, 78},  {bmHardLight, 200, 100, 188}, {bmVividLight, 100, 200, 184},
+        {bmVividLight, 0, 255, 0},    {bmVividLight, 200, 50, 115}, {bmPinLight, 200, 50, 145},
+        {bmPinLight, 20, 50, 40},     {bmHardMix, 127, 128, 255},   {bmHardMix, 128, 127, 0},
+        {bmLinearBurn, 200, 100, 45}, {bmLinearDodge, 2, 3, 0},     {bmLinearDodge, 255, 255, 251},
+        {bmExclusion, 100, 200, 143}, {bmColorBurn, 0, 255, 0},     {bmColorDodge, 255, 0, 255},
+        {bmInverseBurn, 0, 77, 77},   {bmSoftLight, 64, 255, 254},
+    };
+    for (const auto& c : cases) {
+        const uint8_t alpha = 255;
+        const TPixel upper{c.upper, c.upper, c.upper};
+        TPixel table{c.lower, c.lower, c.lower}, weighted = table;
+        LoopAcPixel(&alpha, &table, &upper, 1, 255, c.mode);
+        AcPixel(upper, weighted, 1, c.mode);
+        EXPECT_EQ(table.g, c.result) << int(c.mode);
+        EXPECT_EQ(weighted, table) << int(c.mode);
+    }
+}
+
+TEST(Blend, KernelsDifferOnPurpose)
+{
+    const auto all = [](uint8_t mode, uint8_t upper, uint8_t lower, uint8_t weight) {
+        const uint8_t alpha = 255;
+        const TPixel source{upper, upper, upper};
+        TPixel table{lower, lower, lower}, weighted = table, masked = table;
+        LoopAcPixel(&alpha, &table, &source, 1, weight, mode);
+        AcPixel(source, weighted, float(weight / 255.0), mode);
+        AcPixelWithMask(source, masked, weight, mode, {255, 255, 255}, -1);
+        return std::array{table.b, weighted.b, masked.b};
+    };
+    EXPECT_EQ(all(bmOverlay, 128, 128, 255), (std::array<uint8_t, 3>{128, 129, 129}));
+    EXPECT_EQ(all(bmInverseAdd, 200, 100, 128), (std::array<uint8_t, 3>{178, 228, 228}));
+    EXPECT_EQ(all(bmCount, 200, 100, 255), (std::array<uint8_t, 3>{100, 100, 100}));
+}
+
+TEST(Blend, ATransparentTargetTakesTheColorWhole)
+{
+    const struct
+    {
+        int alpha;
+        TPixel result;
+    } cases[] = {{0, Color(30, 20, 10)}, {255, Color(149, 146, 143)}, {128, Color(127, 123, 118)}};
+    for (const auto& c : cases) {
+        TPixel target = Color(200, 200, 200);
+        AcPixelWithMask(Color(30, 20, 10), target, 0.3f, bmNormal, {255, 255, 255}, c.alpha);
+        EXPECT_EQ(target, c.result) << c.alpha;
+    }
+}
