@@ -19,7 +19,8 @@ TqzImageVcl& Picture()
             for (int x = 0; x < colors.Width(); ++x) {
                 state = state * 1664525u + 1013904223u;
                 const int noise = int(state >> 29);
-                colors.Pixels(y)[x] = {uint8_t(x / 24 + noise), uint8_t(y / 16 + noise), uint8_t((x + y) / 40 + noise)};
+                colors.Pixels(y)[x] = {uint8_t(x / 24 + noise), uint8_t(y / 16 + noise),
+                                       uint8_t((x + y) / 40 + noise)};
             }
         for (int i = 1; i < 10; ++i)
             made->Layers[i] = made->Layers[0];

@@ -14,7 +14,8 @@ struct TEffectStream
 
 inline constexpr TEffectStream EffectStreams[] = {
     {&TqzLayer::nProjection, &TqzLayer::nProjectionBmp, &TStored::nProjection, RefLayerProjection},
-    {&TqzLayer::nInnerProjection, &TqzLayer::nInnerProjectionBmp, &TStored::nInnerProjection, RefLayerInnerProjection},
+    {&TqzLayer::nInnerProjection, &TqzLayer::nInnerProjectionBmp, &TStored::nInnerProjection,
+     RefLayerInnerProjection},
     {&TqzLayer::nInnerLight, &TqzLayer::nInnerLightBmp, &TStored::nInnerLight, RefLayerInnerLight},
     {&TqzLayer::nOutLight, &TqzLayer::nOutLightBmp, &TStored::nOutLight, RefLayerOutLight},
     {&TqzLayer::nInnerBevel, &TqzLayer::nInnerBevelBmp, &TStored::nInnerBevel, RefLayerInnerBevel},

@@ -2,7 +2,6 @@
 
 #include "platform/numbers.h"
 
-bool BmpTo24bitEx(TBitmap& src, TColor bkcor);
 namespace
 {
 // The smallest box around the selected pixels of a mask, as far as they lie inside `clip`.
@@ -15,7 +14,8 @@ TRect SelectedBox(const TBitmap& mask, const TRect& clip)
         const auto first = std::find_if(row + clip.left, row + clip.right, selected);
         if (first == row + clip.right)
             continue;
-        const auto last = std::find_if(std::reverse_iterator(row + clip.right), std::reverse_iterator(first), selected);
+        const auto last =
+            std::find_if(std::reverse_iterator(row + clip.right), std::reverse_iterator(first), selected);
         box = United(box, {int(first - row), y, int(last.base() - row), y + 1});
     }
     return box;
@@ -104,7 +104,8 @@ bool outSelBitmap(TqzImageVcl& img, TBitmap& Bmp)
                 const int selected = sel.nRgn.Row(y)[x];
                 const TPixel32 p = flat.Pixels32(y + sel.Ly)[x + sel.Lx];
                 out.Pixels32(y - box.top)[x - box.left] =
-                    selected ? TPixel32{p.b, p.g, p.r, Weighted(p.a, selected)} : TPixel32{back.b, back.g, back.r, 0};
+                    selected ? TPixel32{p.b, p.g, p.r, Weighted(p.a, selected)}
+                             : TPixel32{back.b, back.g, back.r, 0};
             }
         Bmp = std::move(out);
         return true;

@@ -64,7 +64,8 @@ public:
     {
         static_assert(std::is_trivially_copyable_v<T>);
         T value;
-        Require(Left() >= qint64(sizeof value) && file.read(reinterpret_cast<char*>(&value), sizeof value) == sizeof value);
+        Require(Left() >= qint64(sizeof value) &&
+                file.read(reinterpret_cast<char*>(&value), sizeof value) == sizeof value);
         return value;
     }
 

@@ -263,9 +263,9 @@ void HoldToArrays(TqzLayer& layer)
         colors->nCount = Clamp(colors->nCount, 0, 51);
         MakeBool(colors->nRe);
     }
-    MakeBool(layer.nProjectionset.nFullLight, layer.nInnerProjectionSet.nFullLight, layer.nGuangZeSet.nFullLight,
-             layer.nInnerBevelSet.nFullLight, layer.nRiLiInfo.nShowNL, layer.nRiLiInfo.nShowJQ,
-             layer.nRiLiInfo.nShowJJR);
+    MakeBool(layer.nProjectionset.nFullLight, layer.nInnerProjectionSet.nFullLight,
+             layer.nGuangZeSet.nFullLight, layer.nInnerBevelSet.nFullLight, layer.nRiLiInfo.nShowNL,
+             layer.nRiLiInfo.nShowJQ, layer.nRiLiInfo.nShowJJR);
 }
 }
 
@@ -292,14 +292,16 @@ void QzFontToKvFont(const TqzFont& src, TkvFont& dst)
 {
     dst = {};
     SetText(dst.nText, FromAnsi(QByteArray(src.nText, strnlen(src.nText, sizeof src.nText))));
-    SetText(dst.FontName, FromAnsi(QByteArray(src.FontName, std::min<int>(src.FontNameLength, sizeof src.FontName))));
+    SetText(dst.FontName,
+            FromAnsi(QByteArray(src.FontName, std::min<int>(src.FontNameLength, sizeof src.FontName))));
     dst.FontColor = src.FontColor;
     dst.FontSize = src.FontSize;
     dst.RCValue = src.RCValue;
     dst.nStyle = src.nStyle;
     dst.nOptimize = src.nOptimize;
     dst.FontStyle = (IsSet(src.FontBold) ? fsBold : 0) | (IsSet(src.FontItalic) ? fsItalic : 0) |
-                    (IsSet(src.FontUnderLine) ? fsUnderline : 0) | (IsSet(src.FontStrikeOut) ? fsStrikeOut : 0);
+                    (IsSet(src.FontUnderLine) ? fsUnderline : 0) |
+                    (IsSet(src.FontStrikeOut) ? fsStrikeOut : 0);
 }
 
 void KvFontToQzFont(const TkvFont& src, TqzFont& dst)

@@ -4,7 +4,8 @@
 #include "model/document.h"
 #include "platform/texts.h"
 
-// The first bytes of every .kvl and .qzl file. A text is its length in one byte, then the text in the old encoding.
+// The first bytes of every .kvl and .qzl file. A text is its length in one byte, then the text in the old
+// encoding.
 struct TFileHeader
 {
     char magic[3]; // "KVL" or "QZL"
@@ -46,8 +47,8 @@ struct TStored
     uint32_t nDrawFrame = 0, nDesign = 0;
 };
 
-// The layout of version 256 is also that of .qzl files. What a version lacks keeps its value. Counts and indexes
-// into fixed arrays come back within them.
+// The layout of version 256 is also that of .qzl files. What a version lacks keeps its value. Counts and
+// indexes into fixed arrays come back within them.
 void ReadLayerRecord(const QByteArray& record, int version, TqzLayer& layer, TStored& stored);
 QByteArray WriteLayerRecord(const TqzLayer& layer, int version, const TStored& stored, int size);
 

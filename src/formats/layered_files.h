@@ -1,11 +1,12 @@
 #pragma once
-// Layered documents: .kvl, saved in its newest version and read in all, and the older .qzl. A failed save leaves the
-// old file, a failed load the open document.
+// Layered documents: .kvl, saved in its newest version and read in all, and the older .qzl. A failed save
+// leaves the old file, a failed load the open document.
 
 #include "model/document.h"
 
 bool SaveTokvlFileWithZlib(const TqzImageVcl& img, const QString& filename, const QString& nnTitle = {},
-                           const QString& nnWriter = {}, const QString& nnCompany = {}, const QString& nnMemo = {});
+                           const QString& nnWriter = {}, const QString& nnCompany = {},
+                           const QString& nnMemo = {});
 // Version 263: larger and saved faster.
 bool SaveTokvlFile(const TqzImageVcl& img, const QString& filename, const QString& nnTitle = {},
                    const QString& nnWriter = {}, const QString& nnCompany = {}, const QString& nnMemo = {});

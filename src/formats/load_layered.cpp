@@ -18,12 +18,12 @@ namespace
 struct TFormat
 {
     int version, recordsize;
-    bool texts;     // title, author, company, memo
-    bool guides;    // and the resolution
+    bool texts;  // title, author, company, memo
+    bool guides; // and the resolution
     bool selection;
     bool chunked;
-    bool dated;     // text effects of files from before 31 October 2006 are drawn anew
-    bool fitmask;   // a mask follows a text that was drawn with another font
+    bool dated;   // text effects of files from before 31 October 2006 are drawn anew
+    bool fitmask; // a mask follows a text that was drawn with another font
 };
 constexpr TFormat KvlFormats[] = {
     // version record texts guides selection chunked dated fitmask
@@ -56,7 +56,8 @@ void ReadHeader(TqzImageVcl& img, const TFileHeader& header, const TFormat& form
     }
     if (format.guides) {
         img.PicDPI = header.PicDPI;
-        img.CKLines.assign(header.CKLines, header.CKLines + Clamp(header.CKLineCnt, 0, int(std::size(header.CKLines))));
+        img.CKLines.assign(header.CKLines,
+                           header.CKLines + Clamp(header.CKLineCnt, 0, int(std::size(header.CKLines))));
         img.HideCKLines = header.HideCKLines;
         img.LockCKLines = header.LockCKLines;
     }
@@ -65,7 +66,10 @@ void ReadHeader(TqzImageVcl& img, const TFileHeader& header, const TFormat& form
 class TLayeredReader
 {
 public:
-    TLayeredReader(TInput& file, const TFormat& format, int threads) : file(file), format(format), threads(threads) {}
+    TLayeredReader(TInput& file, const TFormat& format, int threads)
+        : file(file), format(format), threads(threads)
+    {
+    }
 
     void Layer(TqzImageVcl& img, int index)
     {
@@ -168,7 +172,8 @@ std::unique_ptr<TqzImageVcl> ReadDocument(const TqzImageVcl& img, TInput& file, 
 }
 
 bool LoadKvl(TqzImageVcl& img, const QString& filename, int newest,
-             const QString& toonew = QStringLiteral("图像文件版本太高，请用更高版本的《Korvane图像处理系统》打开该文件。"))
+             const QString& toonew =
+                 QStringLiteral("图像文件版本太高，请用更高版本的《Korvane图像处理系统》打开该文件。"))
 {
     constexpr int ErrorBox = 16;
     return Readable([&] {
@@ -195,13 +200,34 @@ std::unique_ptr<TqzImageVcl> ReadQzl(const TqzImageVcl& img, const QString& file
 }
 }
 
-bool LoadkvlFile(TqzImageVcl& img, const QString& filename) { return LoadKvl(img, filename, 264); }
-bool LoadkvlFileWithZlib(TqzImageVcl& img, const QString& filename) { return LoadKvl(img, filename, 264); }
-bool LoadkvlFile6(TqzImageVcl& img, const QString& filename) { return LoadKvl(img, filename, 261); }
-bool LoadkvlFile5(TqzImageVcl& img, const QString& filename) { return LoadKvl(img, filename, 260); }
-bool LoadkvlFile4(TqzImageVcl& img, const QString& filename) { return LoadKvl(img, filename, 259); }
-bool LoadkvlFile3(TqzImageVcl& img, const QString& filename) { return LoadKvl(img, filename, 258); }
-bool LoadkvlFile2(TqzImageVcl& img, const QString& filename) { return LoadKvl(img, filename, 257); }
+bool LoadkvlFile(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 264);
+}
+bool LoadkvlFileWithZlib(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 264);
+}
+bool LoadkvlFile6(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 261);
+}
+bool LoadkvlFile5(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 260);
+}
+bool LoadkvlFile4(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 259);
+}
+bool LoadkvlFile3(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 258);
+}
+bool LoadkvlFile2(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 257);
+}
 bool LoadkvlFile1(TqzImageVcl& img, const QString& filename)
 {
     return LoadKvl(img, filename, 256,
@@ -213,7 +239,10 @@ bool LoadqzlFile(TqzImageVcl& img, const QString& filename)
     return Readable([&] { return TakePlace(img, *ReadQzl(img, filename)); });
 }
 
-bool LoadqzlFile1(TqzImageVcl& img, const QString& filename) { return LoadqzlFile(img, filename); }
+bool LoadqzlFile1(TqzImageVcl& img, const QString& filename)
+{
+    return LoadqzlFile(img, filename);
+}
 
 bool AddLayerFromqzlFile(TqzImageVcl& img, const QString& filename)
 {

@@ -45,7 +45,8 @@ TTexts TextsOf(const TqzImageVcl& img)
             settings << RegReadStr("Calendar", name, QStringLiteral("宋体"));
         const QString days = QStringLiteral("一二三四五六日");
         for (int day = 0; day < 7; ++day)
-            settings << RegReadStr("Calendar", QString("Week%1").arg(day + 1), QStringLiteral("星期") + days[day]);
+            settings << RegReadStr("Calendar", QString("Week%1").arg(day + 1),
+                                   QStringLiteral("星期") + days[day]);
         texts.title = QStringLiteral("日历层=") + QString::number(i);
         texts.memo = settings.join('^');
         break;
@@ -90,9 +91,9 @@ uint8_t StoredKind(const TqzLayer& layer)
 // What a length field cannot hold is no stream.
 bool Put(QIODevice& file, const TStream& stream)
 {
-    return stream.size <= UINT32_MAX && std::all_of(stream.pieces.begin(), stream.pieces.end(), [&](const auto& piece) {
-               return file.write(piece) == piece.size();
-           });
+    return stream.size <= UINT32_MAX &&
+           std::all_of(stream.pieces.begin(), stream.pieces.end(),
+                       [&](const auto& piece) { return file.write(piece) == piece.size(); });
 }
 
 bool Put(QIODevice& file, const void* bytes, qint64 size)
@@ -129,7 +130,8 @@ public:
         const QByteArray record = WriteLayerRecord(layer, format.version, stored, format.recordsize);
         writing = std::async([&file = file, record, streams = std::move(streams)] {
             return file.write(record) == record.size() &&
-                   std::all_of(streams.begin(), streams.end(), [&](const TStream& stream) { return Put(file, stream); });
+                   std::all_of(streams.begin(), streams.end(),
+                               [&](const TStream& stream) { return Put(file, stream); });
         });
         return true;
     }
@@ -211,20 +213,20 @@ bool SaveTokvlFileWithZlib(const TqzImageVcl& img, const QString& filename, cons
     return Save(img, filename, Kvl264, TextsOf(img));
 }
 
-bool SaveTokvlFile(const TqzImageVcl& img, const QString& filename, const QString&, const QString&, const QString&,
-                   const QString&)
+bool SaveTokvlFile(const TqzImageVcl& img, const QString& filename, const QString&, const QString&,
+                   const QString&, const QString&)
 {
     return Save(img, filename, Kvl263, TextsOf(img));
 }
 
-bool SaveToqzlFile(const TqzImageVcl& img, const QString& filename, const QString& nnTitle, const QString& nnWriter,
-                   const QString& nnCompany, const QString& nnMemo)
+bool SaveToqzlFile(const TqzImageVcl& img, const QString& filename, const QString& nnTitle,
+                   const QString& nnWriter, const QString& nnCompany, const QString& nnMemo)
 {
     return Save(img, filename, Qzl, {nnTitle, nnWriter, nnCompany, nnMemo});
 }
 
-bool SaveToqzlFile2(const TqzImageVcl& img, const QString& filename, const QString& nnTitle, const QString& nnWriter,
-                    const QString& nnCompany, const QString& nnMemo)
+bool SaveToqzlFile2(const TqzImageVcl& img, const QString& filename, const QString& nnTitle,
+                    const QString& nnWriter, const QString& nnCompany, const QString& nnMemo)
 {
     return SaveToqzlFile(img, filename, nnTitle, nnWriter, nnCompany, nnMemo);
 }

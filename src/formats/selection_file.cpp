@@ -44,7 +44,9 @@ TPoint Moved(TPoint point, int64_t dx, int64_t dy)
 void BuildRectangle(const TqzImageVcl& img, TSelRgn& sel)
 {
     const TqzLayer& layer = img.Layers[img.CurrID];
-    const auto fits = [&](TPoint p) { return p.x >= 0 && p.y >= 0 && p.x <= layer.Width() && p.y <= layer.Height(); };
+    const auto fits = [&](TPoint p) {
+        return p.x >= 0 && p.y >= 0 && p.x <= layer.Width() && p.y <= layer.Height();
+    };
     TSize size{layer.Width(), layer.Height()};
     sel.Lx = layer.lx;
     sel.Ly = layer.ly;

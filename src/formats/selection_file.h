@@ -7,7 +7,7 @@
 bool SaveSelRgn(const TqzImageVcl& img, const QString& filename);
 bool SaveSelRgnToStream(const TqzImageVcl& img, QByteArray& OutMM);
 
-// A shape is built anew on the current layer, where it lay on the canvas. The caller renews the outline. On failure
-// the old selection stays.
+// A shape is built anew on the current layer, where it lay on the canvas. The caller renews the outline. On
+// failure the old selection stays.
 bool LoadSaveSelrgn(TqzImageVcl& img, const QString& filename);
 bool LoadSaveSelrgnFromStream(TqzImageVcl& img, const QByteArray& SrcMM);

@@ -14,10 +14,10 @@ std::vector<TBitmap*> PlanesOf(TqzImageVcl& img)
     std::vector<TBitmap*> planes{&img.SelRgn.nRgn};
     for (int i = 0; i < img.LayerCount; ++i) {
         TqzLayer& layer = img.Layers[i];
-        planes.insert(planes.end(),
-                      {&layer.Data, &layer.mark8, &layer.Mark, &layer.nProjectionBmp, &layer.nInnerProjectionBmp,
-                       &layer.nOutLightBmp, &layer.nInnerLightBmp, &layer.nInnerBevelBmp, &layer.nDrawFrameBmp,
-                       &layer.nShadeAddBmp, &layer.nDesignBmp, &layer.nShadeFrameBmp, &layer.nGuangzeBmp});
+        planes.insert(planes.end(), {&layer.Data, &layer.mark8, &layer.Mark, &layer.nProjectionBmp,
+                                     &layer.nInnerProjectionBmp, &layer.nOutLightBmp, &layer.nInnerLightBmp,
+                                     &layer.nInnerBevelBmp, &layer.nDrawFrameBmp, &layer.nShadeAddBmp,
+                                     &layer.nDesignBmp, &layer.nShadeFrameBmp, &layer.nGuangzeBmp});
     }
     return planes;
 }
@@ -44,7 +44,8 @@ bool TSnapshot::Save(TqzImageVcl& img, const QString& filename)
             for (int i = first; i < last; ++i) {
                 const TBitmap& plane = *bitmaps[i];
                 made.planes[i] = {plane.Width(), plane.Height(), plane.Bits(),
-                                  plane.HasOwnPalette() ? std::optional(plane.Palette()) : std::nullopt, CheckOf(plane)};
+                                  plane.HasOwnPalette() ? std::optional(plane.Palette()) : std::nullopt,
+                                  CheckOf(plane)};
             }
         });
         QFile out(filename);

@@ -6,7 +6,8 @@
 class TSnapshot
 {
 public:
-    // Writes the planes into the file, which belongs to the caller. False when the disk or the memory is full.
+    // Writes the planes into the file, which belongs to the caller. False when the disk or the memory is
+    // full.
     bool Save(TqzImageVcl& img, const QString& filename);
     // Brings the document back. When the file is damaged the open document stays.
     bool Load(TqzImageVcl& img) const;

@@ -26,7 +26,8 @@ void ForEach(int count, int threads, const std::function<void(int)>& work)
 }
 
 // The rows of a bottom-up picture behind its head. row writes the whole of one row.
-TSource RowsSource(const QByteArray& head, int height, int64_t stride, std::function<void(int y, char* row)> row)
+TSource RowsSource(const QByteArray& head, int height, int64_t stride,
+                   std::function<void(int y, char* row)> row)
 {
     const int64_t size = head.size() + stride * height;
     return {size, [=](int64_t from, std::span<char> to) {
@@ -37,7 +38,8 @@ TSource RowsSource(const QByteArray& head, int height, int64_t stride, std::func
                         count = std::min<int64_t>(head.size() - from, to.size());
                         std::memcpy(to.data(), head.data() + from, count);
                     } else {
-                        const int64_t line = (from - head.size()) / stride, skip = (from - head.size()) % stride;
+                        const int64_t line = (from - head.size()) / stride,
+                                      skip = (from - head.size()) % stride;
                         const int y = height - 1 - int(line);
                         count = std::min<int64_t>(stride - skip, to.size());
                         if (count == stride) {
@@ -79,8 +81,9 @@ void Add(TStream& stream, std::vector<QByteArray>&& pieces)
 
 TSource BytesSource(const QByteArray& bytes)
 {
-    return {bytes.size(),
-            [bytes](int64_t from, std::span<char> to) { std::memcpy(to.data(), bytes.data() + from, to.size()); }};
+    return {bytes.size(), [bytes](int64_t from, std::span<char> to) {
+                std::memcpy(to.data(), bytes.data() + from, to.size());
+            }};
 }
 
 TSource PictureSource(const TBitmap& bitmap)
@@ -100,9 +103,10 @@ TSource LayerSource(const TBitmap& colors, const TBitmap& alpha)
     if (colors.Empty())
         return {};
     const int width = colors.Width(), height = colors.Height();
-    return RowsSource(BmpHead(width, height, 32), height, int64_t(width) * 4, [&colors, &alpha](int y, char* row) {
-        Join(colors.Pixels(y), alpha.Row(y), reinterpret_cast<TPixel32*>(row), colors.Width());
-    });
+    return RowsSource(
+        BmpHead(width, height, 32), height, int64_t(width) * 4, [&colors, &alpha](int y, char* row) {
+            Join(colors.Pixels(y), alpha.Row(y), reinterpret_cast<TPixel32*>(row), colors.Width());
+        });
 }
 
 TStream PlainStream(const TSource& source, int threads)

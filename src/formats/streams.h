@@ -28,13 +28,14 @@ struct TStream
     int64_t size = 0;
 };
 TStream PlainStream(const TSource& source, int threads);
-// Count of chunks, then each chunk's length and zlib stream. The chunks are 1 MiB long, the last one takes the
-// rest. Any number of threads gives the same bytes.
+// Count of chunks, then each chunk's length and zlib stream. The chunks are 1 MiB long, the last one takes
+// the rest. Any number of threads gives the same bytes.
 TStream ChunkedStream(const TSource& source, int threads);
 
 // The same form as one block of bytes.
 bool CompressChunkedStream(const QByteArray& source, QByteArray& destination);
-// Replaces the destination, whose memory is used again. Throws TBadFile when the source is no whole chunked stream.
+// Replaces the destination, whose memory is used again. Throws TBadFile when the source is no whole chunked
+// stream.
 void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, int threads = 1);
 
 // Pictures of a stream; no bytes give an empty one. They throw TBadFile.

@@ -36,7 +36,8 @@ TFacts FactsOf(const TqzImageVcl& img, int first)
         {"layers", QString::number(img.LayerCount)},
         {"current", QString::number(img.CurrID)},
         {"dpi", QString::number(img.PicDPI)},
-        {"guides", [&] {
+        {"guides",
+         [&] {
              QStringList texts;
              for (const TGuide& guide : img.CKLines)
                  texts << QString("%1%2").arg(guide.Kind ? "v" : "h").arg(guide.Pos);
@@ -48,7 +49,8 @@ TFacts FactsOf(const TqzImageVcl& img, int first)
         {"author", Escaped(img.nfilewriter)},
         {"company", Escaped(img.nfileCompany)},
         {"memo", Escaped(img.nfilememo)},
-        {"selection", sel.nSeled ? QString("%1,%2,%3:").arg(sel.Lx).arg(sel.Ly).arg(sel.nType) + Fingerprint(sel.nRgn) +
+        {"selection", sel.nSeled ? QString("%1,%2,%3:").arg(sel.Lx).arg(sel.Ly).arg(sel.nType) +
+                                       Fingerprint(sel.nRgn) +
                                        CrcText(sel.nRgnPts.data(), sel.nRgnPts.size() * sizeof(TPoint))
                                  : "none"},
     };
@@ -73,20 +75,51 @@ TFacts FactsOf(const TqzImageVcl& img, int first)
         add("nGraphic", Crc(l.nGraphic));
         add("nRiLiInfo", Crc(l.nRiLiInfo));
         QStringList on;
-#define ON(name) if (l.name) on << #name
-        ON(nProjection); ON(nInnerProjection); ON(nInnerLight); ON(nOutLight); ON(nInnerBevel); ON(nDrawFrame);
-        ON(nDesignAdd); ON(nColorAdd); ON(nShadeAdd); ON(nShadeFrameAdd); ON(nUseGuangZe); ON(nNotStyleTm);
-        ON(nOutBevel); ON(nBlare); ON(nRed); ON(nGreen); ON(nBlue); ON(nAlpha);
+#define ON(name)                                                                                             \
+    if (l.name)                                                                                              \
+    on << #name
+        ON(nProjection);
+        ON(nInnerProjection);
+        ON(nInnerLight);
+        ON(nOutLight);
+        ON(nInnerBevel);
+        ON(nDrawFrame);
+        ON(nDesignAdd);
+        ON(nColorAdd);
+        ON(nShadeAdd);
+        ON(nShadeFrameAdd);
+        ON(nUseGuangZe);
+        ON(nNotStyleTm);
+        ON(nOutBevel);
+        ON(nBlare);
+        ON(nRed);
+        ON(nGreen);
+        ON(nBlue);
+        ON(nAlpha);
 #undef ON
         add("on", on.join(','));
 #define RECORD(name) add(#name, Crc(l.name))
-        RECORD(nProjectionset); RECORD(nInnerProjectionSet); RECORD(nOutLightSet); RECORD(nInnerLightSet);
-        RECORD(nInnerBevelSet); RECORD(nColorAddSet); RECORD(nShadeAddSet); RECORD(nDesignAddSet);
-        RECORD(nDrawFrameSet); RECORD(nShadeFrameSet); RECORD(nGuangZeSet); RECORD(nBlareSet);
+        RECORD(nProjectionset);
+        RECORD(nInnerProjectionSet);
+        RECORD(nOutLightSet);
+        RECORD(nInnerLightSet);
+        RECORD(nInnerBevelSet);
+        RECORD(nColorAddSet);
+        RECORD(nShadeAddSet);
+        RECORD(nDesignAddSet);
+        RECORD(nDrawFrameSet);
+        RECORD(nShadeFrameSet);
+        RECORD(nGuangZeSet);
+        RECORD(nBlareSet);
 #undef RECORD
 #define PICTURE(name) add(#name, Fingerprint(l.name))
-        PICTURE(nProjectionBmp); PICTURE(nInnerProjectionBmp); PICTURE(nInnerLightBmp); PICTURE(nOutLightBmp);
-        PICTURE(nInnerBevelBmp); PICTURE(nDrawFrameBmp); PICTURE(nDesignBmp);
+        PICTURE(nProjectionBmp);
+        PICTURE(nInnerProjectionBmp);
+        PICTURE(nInnerLightBmp);
+        PICTURE(nOutLightBmp);
+        PICTURE(nInnerBevelBmp);
+        PICTURE(nDrawFrameBmp);
+        PICTURE(nDesignBmp);
 #undef PICTURE
     }
     return facts;

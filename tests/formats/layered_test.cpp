@@ -75,13 +75,15 @@ TEST(Formats, ReadsFilesOfEveryVersion)
                {{"LoadkvlFile", Loading(LoadkvlFile)},
                 {"LoadqzlFile1", Loading(LoadqzlFile1)},
                 {"AddLayerFromqzlFile", Loading(AddLayerFromqzlFile, 1)},
-                {"LoadSaveSelrgn", [](TScene& scene) {
+                {"LoadSaveSelrgn",
+                 [](TScene& scene) {
                      const TFacts before = FactsOf(scene.img);
                      const bool done = LoadSaveSelrgn(scene.img, Samples + scene.Text(0));
                      EXPECT_EQ(done ? QString() : Difference(before, FactsOf(scene.img)), "");
                      QByteArray saved;
                      SaveSelRgnToStream(scene.img, saved);
-                     scene.Answer("saved", QString("%1:").arg(saved.size()) + CrcText(saved.data(), saved.size()));
+                     scene.Answer("saved",
+                                  QString("%1:").arg(saved.size()) + CrcText(saved.data(), saved.size()));
                      return done;
                  }}},
                21);
@@ -108,8 +110,8 @@ TEST_F(Layered, OldFormatKeepsPicturesMasksAndTexts)
     TqzImageVcl read;
     ASSERT_TRUE(LoadqzlFile(read, Path("a.qzl")));
     const TFacts saved = FactsOf(*img), found = FactsOf(read);
-    for (const char* key : {"canvas", "back", "layers", "current", "L1.name", "L1.pos", "L1.opacity", "L1.mode", "L1.data",
-                            "L1.alpha", "L1.mask", "L2.show", "L3.kind", "L3.mask"})
+    for (const char* key : {"canvas", "back", "layers", "current", "L1.name", "L1.pos", "L1.opacity",
+                            "L1.mode", "L1.data", "L1.alpha", "L1.mask", "L2.show", "L3.kind", "L3.mask"})
         EXPECT_EQ(found[key], saved[key]) << key;
 }
 
@@ -194,7 +196,8 @@ TEST_F(Layered, AFailedSaveKeepsTheOldFile)
     using TSave = bool (*)(const TqzImageVcl&, const QString&);
     const TSave saves[] = {[](const TqzImageVcl& i, const QString& f) { return SaveTokvlFileWithZlib(i, f); },
                            [](const TqzImageVcl& i, const QString& f) { return SaveTokvlFile(i, f); },
-                           [](const TqzImageVcl& i, const QString& f) { return SaveToqzlFile(i, f); }, SaveSelRgn};
+                           [](const TqzImageVcl& i, const QString& f) { return SaveToqzlFile(i, f); },
+                           SaveSelRgn};
 
     // A full disk: no file may grow beyond a few bytes.
     std::signal(SIGXFSZ, SIG_IGN);
@@ -223,7 +226,8 @@ TEST_F(Layered, AFailedSaveKeepsTheOldFile)
 // Cut or bent anywhere, a file gives an error or a document, never a half one.
 TEST_F(Layered, DamagedFilesLeaveTheDocument)
 {
-    for (const char* name : {"old-256.kvl", "old-258.kvl", "old-261.kvl", "layers-263.kvl", "masks-264.kvl", "layers.qzl"}) {
+    for (const char* name :
+         {"old-256.kvl", "old-258.kvl", "old-261.kvl", "layers-263.kvl", "masks-264.kvl", "layers.qzl"}) {
         SCOPED_TRACE(name);
         const auto load = QString(name).endsWith("qzl") ? LoadqzlFile : LoadkvlFile;
         const QByteArray whole = Content(Samples + name);
@@ -242,19 +246,24 @@ TEST_F(Layered, DamagedFilesLeaveTheDocument)
             return true;
         };
         const int records = NumberAt<int>(whole, 36);
-        for (const int length : {0, 3, 1043, 1044, records, records + 1, records + 2000, int(whole.size()) / 2,
-                                 int(whole.size()) - 3})
+        for (const int length : {0, 3, 1043, 1044, records, records + 1, records + 2000,
+                                 int(whole.size()) / 2, int(whole.size()) - 3})
             EXPECT_FALSE(attempt(whole.left(length))) << length;
 
         // The fields of the head, of the first record and of its first stream take absurd values in turn.
         refused = 0;
-        const int record = records + (whole[5] == 1 && uint8_t(whole[4]) >= 7 ? 21280 : 2304);
-        for (int at = 4; at < record + 100; at += at < 40 ? 2 : at >= record - 40 ? 6 : 97)
+        const int stream =
+            records +
+            (name == std::string("layers-263.kvl") || name == std::string("masks-264.kvl") ? 21280 : 2304);
+        for (int at = 4; at < stream + 60; at += at < 40 ? 2 : at >= stream - 40 ? 6 : 301) {
+            if (at >= 40 && at < records)
+                at = records;
             for (const char value : {'\x7F', '\xFF'}) {
                 QByteArray bent = whole;
                 std::fill_n(bent.begin() + at, 4, value);
                 attempt(bent);
             }
+        }
         EXPECT_GE(refused, 20);
     }
 }

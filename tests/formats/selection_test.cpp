@@ -60,8 +60,17 @@ TEST(SelectionFile, DamageKeepsTheOldSelection)
         return bytes;
     };
     const QByteArray damaged[] = {
-        {}, mask.left(19), mask.left(20), mask.left(mask.size() - 4), with(mask, 4, 6), with(mask, 5, 1), with(mask, 20, 'X'),
-        polygon.left(43), with(polygon, 11, '\xFF'), with(polygon, 9, 100), with(polygon, 23, 0x7F),
+        {},
+        mask.left(19),
+        mask.left(20),
+        mask.left(mask.size() - 4),
+        with(mask, 4, 6),
+        with(mask, 5, 1),
+        with(mask, 20, 'X'),
+        polygon.left(43),
+        with(polygon, 11, '\xFF'),
+        with(polygon, 9, 100),
+        with(polygon, 23, 0x7F),
     };
     for (const QByteArray& bytes : damaged) {
         EXPECT_FALSE(LoadSaveSelrgnFromStream(*img, bytes)) << bytes.toHex().left(80).data();

@@ -9,7 +9,8 @@
 TEST(Streams, ChunksHaveTheirSizes)
 {
     constexpr int MiB = 1 << 20;
-    const std::pair<int, uint32_t> cases[] = {{0, 0}, {1, 1}, {MiB, 1}, {MiB + 1, 1}, {2 * MiB - 1, 1}, {2 * MiB, 2}, {MiB * 5 / 2, 2}};
+    const std::pair<int, uint32_t> cases[] = {{0, 0},           {1, 1},       {MiB, 1},        {MiB + 1, 1},
+                                              {2 * MiB - 1, 1}, {2 * MiB, 2}, {MiB * 5 / 2, 2}};
     QByteArray found;
     for (const auto& [size, count] : cases) {
         QByteArray source(size, 'a'), packed;
@@ -25,5 +26,6 @@ TEST(Streams, ChunksHaveTheirSizes)
     }
     // A count that no bytes stand behind takes no memory.
     EXPECT_THROW(DecompressChunkedStream(QByteArray("\xFF\xFF\xFF\x7F", 4), found), TBadFile);
-    EXPECT_THROW(DecompressChunkedStream(QByteArray("\xFF\xFF\x0F", 4) + QByteArray(4 << 20, '\0'), found), TBadFile);
+    EXPECT_THROW(DecompressChunkedStream(QByteArray("\xFF\xFF\x0F", 4) + QByteArray(4 << 20, '\0'), found),
+                 TBadFile);
 }

@@ -1,0 +1,3 @@
+#include "model/document.h"
+
+bool TqzImageVcl::CreateRgnBmp(int, int, int, uint8_t, bool) { return false; }
