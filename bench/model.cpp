@@ -41,6 +41,19 @@ static void FlattenTenLayers(benchmark::State& state)
 {
     const auto img = TenLayers({0, 9, 16, 17, 25, 1, 7, 8, 26, 0});
     TBitmap flat;
-    InCopies(state, 0, [&] { img->OutBitmap(flat, false); });
+    InCopies(state, 150, [&] { img->OutBitmap(flat, false); });
 }
 BENCHMARK(FlattenTenLayers)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+static void PaintAtAQuarter(benchmark::State& state)
+{
+    const auto img = TenLayers({0});
+    img->UpdateShowBmp();
+    img->HighZoom = state.range(0);
+    img->ZoomValue = 0.25;
+    img->RefZoom();
+    img->View.bitmap = TBitmap(1500, 1000);
+    img->View.clip = img->View.bitmap.Box();
+    InCopies(state, 3, [&] { img->RefDraw(); });
+}
+BENCHMARK(PaintAtAQuarter)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();

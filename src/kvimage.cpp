@@ -1,11 +1,6 @@
-#include "shell/main_window.h"
-
-#include <QApplication>
+#include "shell/start.h"
 
 int main(int argc, char** argv)
 {
-    QApplication application(argc, argv);
-    kvimage::TForm1 main;
-    main.show();
-    return application.exec();
+    return kvimage::RunEditor(argc, argv);
 }

@@ -1,5 +1,10 @@
 #include "model/document.h"
+#include "platform/gif.h"
 #include "platform/numbers.h"
+#include "platform/pictures.h"
+#include "platform/rex.h"
+
+#include <QFileInfo>
 
 #include <new>
 
@@ -34,6 +39,33 @@ TPlanes PlanesOf(const TBitmap& bmp)
     return {std::move(colors), std::move(alpha)};
 }
 
+// The first picture over the background colour. Where a transparent GIF shows that colour, it is clear.
+TPlanes PlanesOf(const TGIFImage& gif)
+{
+    TBitmap colors(gif.Width, gif.Height, 24);
+    colors.FillColor(gif.BackgroundColor);
+    gif.Draw(colors, 0, 0);
+    TBitmap alpha = TBitmap::Raw(gif.Width, gif.Height, 8);
+    const TPixel ground = PixelOf(gif.BackgroundColor);
+    const bool transparent = gif.IsTransparent();
+    for (int y = 0; y < gif.Height; ++y)
+        for (int x = 0; x < gif.Width; ++x)
+            alpha.Row(y)[x] = transparent && colors.Pixel(x, y) == ground ? 0 : 255;
+    return {std::move(colors), std::move(alpha)};
+}
+
+// Any picture file but a GIF, on its way into a layer: only some kinds bring their alpha.
+std::optional<TBitmap> LayerPicture(const QString& filename)
+{
+    const QString kind = QFileInfo(filename).suffix().toLower();
+    if (kind == "rex")
+        return ReadRex(filename);
+    TBitmap bitmap;
+    if (QStringList{"png", "tif", "tiff", "jpg"}.contains(kind) && LoadImageFile(filename, bitmap))
+        return bitmap;
+    return ::LoadPicture(filename);
+}
+
 // One pass over the stack from the bottom: a name below an equal number may repeat.
 QString NameForNewLayer(const TqzImageVcl& img)
 {
@@ -58,11 +90,39 @@ bool Append(TqzImageVcl& img, TPlanes planes)
     img.CanDraw = true;
     return true;
 }
+
+// The newest layer moves down to its place; those from there on move up.
+bool PlaceNewest(TqzImageVcl& img, int index)
+{
+    std::rotate(img.Layers + index, img.Layers + img.LayerCount - 1, img.Layers + img.LayerCount);
+    img.CurrID = index;
+    return true;
+}
 }
 
 bool TqzImageVcl::AddLayerFromBitmap(const TBitmap& bmp)
 {
     return Attempt([&] { return Append(*this, PlanesOf(bmp)); });
+}
+
+bool TqzImageVcl::AddLayerFromGIF(const TGIFImage& gif)
+{
+    return Attempt([&] { return Append(*this, PlanesOf(gif)); });
+}
+
+bool TqzImageVcl::AddLayerFromFile(const QString& Filename)
+{
+    return Attempt([&] {
+        if (isGiffile(Filename)) {
+            const auto gif = ReadGifFile(Filename);
+            return gif && AddLayerFromGIF(*gif);
+        }
+        if (Filename.endsWith(".rex", Qt::CaseInsensitive))
+            if (const auto gif = ReadRexGif(Filename))
+                return AddLayerFromGIF(*gif);
+        const auto picture = LayerPicture(Filename);
+        return picture && AddLayerFromBitmap(*picture);
+    });
 }
 
 bool TqzImageVcl::SetLayerImage(int index, const TBitmap& bmp)
@@ -97,4 +157,42 @@ bool TqzImageVcl::DrawBitmapToLayer(int index, const TBitmap& srcbmp, int Vx, in
         }
     }
     return true;
+}
+
+bool TqzImageVcl::LayerAssignGif(int index, const TGIFImage& SrcGif)
+{
+    if (index < 0 || index >= LayerCount || SrcGif.Frames.empty())
+        return false;
+    return Attempt([&] {
+        TPlanes planes = PlanesOf(SrcGif);
+        TqzLayer& layer = Layers[index];
+        layer.Data = std::move(planes.Data);
+        layer.mark8 = std::move(planes.mark8);
+        layer.AC = layer.nType = layer.nState = 0;
+        layer.UseMark = false;
+        layer.nShow = true;
+        return CanDraw = true;
+    });
+}
+
+bool TqzImageVcl::LayerAssignFile(int index, const QString& filename)
+{
+    return Attempt([&] {
+        if (isGiffile(filename)) {
+            const auto gif = ReadGifFile(filename);
+            return gif && LayerAssignGif(index, *gif);
+        }
+        const auto picture = LayerPicture(filename);
+        return picture && SetLayerImage(index, *picture);
+    });
+}
+
+bool TqzImageVcl::InsertLayer1(int Index, const TBitmap& Srcbmp)
+{
+    return Index >= -1 && Index < LayerCount && AddLayerFromBitmap(Srcbmp) && PlaceNewest(*this, Index + 1);
+}
+
+bool TqzImageVcl::InsertLayerFromfile(int index, const QString& filename)
+{
+    return index >= -1 && index < LayerCount && AddLayerFromFile(filename) && PlaceNewest(*this, index + 1);
 }

@@ -70,8 +70,7 @@ TCurve AmountCurve(int amount, bool percent)
         [=](int v) { return percent ? Clamp255(Round(v * factor)) : Limited(int64_t(v) + amount); });
 }
 
-// Input black, middle and white, output black and white. Real is the precision of the share between two of
-// them.
+// Input black, middle and white, output black and white. Real is the precision of the share between two.
 template <class Real> TCurve LevelsCurve(int a, int m, int w, int low, int high)
 {
     const double half = (double(high) - low) / 2;
@@ -122,33 +121,39 @@ public:
     {
     }
 
-    double Strength(double H) const
+    // Nothing for a hue outside.
+    std::optional<double> Strength(double H) const
     {
         const bool core = low < 0      ? H <= high || H >= low + 360
                           : high > 360 ? H >= low || H <= high - 360
                                        : H >= low && H <= high;
         if (core)
             return 1;
-        const double distance = Distance(H);
-        return distance < 0 ? 0 : 1 - (distance - half) / band;
+        if (const auto distance = Distance(H))
+            return 1 - (*distance - half) / band;
+        return {};
     }
 
 private:
     double center, half, band, low, high, outerlow, outerhigh;
 
-    // From the centre to a hue in one of the bands; negative beside them.
-    double Distance(double H) const
+    // From the centre to a hue in one of the bands.
+    std::optional<double> Distance(double H) const
     {
-        const bool below = outerlow<0, above = outerhigh> 360;
+        const bool below = outerlow < 0;
+        const bool above = outerhigh > 360;
         const double direct = std::fabs(H - center);
         if (below && above)
             return std::min(direct, 360 - direct);
         const double from = below ? outerlow + 360 : outerlow, to = above ? outerhigh - 360 : outerhigh;
-        if (low >= 0 && high <= 360 && !below && !above)
-            return H >= from && H <= to ? direct : -1;
+        const bool whole = low >= 0 && high <= 360 && !below && !above;
+        if (whole ? H < from || H > to : H < from && H > to)
+            return {};
+        if (whole)
+            return direct;
         if (low >= 0 && !below)
-            return H >= from ? direct : H <= to ? std::fabs(H - center + 360) : -1;
-        return H <= to ? direct : H >= from ? std::fabs(H - center - 360) : -1;
+            return H >= from ? direct : std::fabs(H - center + 360);
+        return H <= to ? direct : std::fabs(H - center - 360);
     }
 };
 
@@ -161,8 +166,8 @@ TTransform HSLRange(const TqzGraphic& shift)
     return EachPixel([=](TPixel p) {
         double H, S, L;
         RGBToHSL(p.r, p.g, p.b, H, S, L);
-        const double strength = range.Strength(H);
-        return strength == 0 ? p : Shifted(H, S, L, shift, strength);
+        const auto strength = range.Strength(H);
+        return strength ? Shifted(H, S, L, shift, *strength) : p;
     });
 }
 
@@ -225,9 +230,8 @@ bool AdjustBitmap(const TqzLayer& layer, int nSetType, double nTM, TBitmap& bmp,
         TPixel32* const wide = bmp.Pixels32(y) + area.left;
         TPixel* row = bmp.Pixels(y) + area.left;
         if (!copy.empty()) {
-            std::transform(wide, wide + count, copy.begin(), [](TPixel32 p) {
-                return TPixel{p.b, p.g, p.r};
-            });
+            for (int x = 0; x < count; ++x)
+                copy[x] = {wide[x].b, wide[x].g, wide[x].r};
             row = copy.data();
         }
         transform(row, changed.data(), count);

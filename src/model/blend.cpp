@@ -256,11 +256,6 @@ KV_FAST void SpreadMask(uint8_t* weights, const uint8_t* alpha, const TPixel* ma
 
 constexpr int RunLength = 512; // pixels that are worked on at a time
 
-const uint8_t* Bytes(const TPixel* pixels)
-{
-    return reinterpret_cast<const uint8_t*>(pixels);
-}
-
 // The colours at full weight; the run then goes on in normal mode.
 void FullColors(TPixel* full, const TPixel* s, const TPixel* d, int count, uint8_t mode)
 {
@@ -282,11 +277,11 @@ void SeedDissolve(int layer, int x, int y)
 
 void AcPixel(TPixel nSrc, TPixel& nDst, float nTm, uint8_t nMode)
 {
-    if (nTm == 0)
-        return;
     if (nMode == bmDissolve) {
         if (nTm * 100.0 > Draw(100))
             nDst = nSrc;
+    } else if (nTm == 0) {
+        return;
     } else if (nMode == bmNormal) {
         const int weight = Round(nTm * 255.0);
         nDst = {Mix(nSrc.b, nDst.b, weight), Mix(nSrc.g, nDst.g, weight), Mix(nSrc.r, nDst.r, weight)};
@@ -328,7 +323,7 @@ void LoopAcPixel(const uint8_t* alpha, TPixel* ndst, const TPixel* nsrc, int loo
             s = full;
             mode = bmNormal;
         }
-        BlendChannels(&d->b, Bytes(s), weights, 3 * count, mode);
+        BlendChannels(&d->b, &s->b, weights, 3 * count, mode);
     }
 }
 
@@ -357,7 +352,7 @@ void LoopAcPixelWithMask(const uint8_t* alpha, TPixel* ndst, const TPixel* nsrc,
         case bmLinearLight:
         case bmScreen:
             SpreadMask(weights, a, m, count, nTm);
-            BlendChannels(&d->b, Bytes(s), weights, 3 * count, mode);
+            BlendChannels(&d->b, &s->b, weights, 3 * count, mode);
             break;
         default:
             for (int i = 0; i < count; ++i)
@@ -377,6 +372,7 @@ void AcPixelWithMask(TPixel nSrc, TPixel& nDst, uint8_t nTms, uint8_t nMode, TPi
 
 void AcPixelWithMask(TPixel nSrc, TPixel& nDst, float nTms, uint8_t nMode, TPixel nMsk, int srcTM)
 {
+    const int drawn = nMode == bmDissolve ? Draw(100) : 0;
     if (nTms == 0)
         return;
     const auto share = [&](uint8_t mask) -> double {
@@ -391,7 +387,6 @@ void AcPixelWithMask(TPixel nSrc, TPixel& nDst, float nTms, uint8_t nMode, TPixe
     };
     const TWeights w{share(nMsk.b), share(nMsk.g), share(nMsk.r)};
     if (nMode == bmDissolve) {
-        const int drawn = Draw(100);
         nDst = {drawn < w[0] * 100 ? nSrc.b : nDst.b, drawn < w[1] * 100 ? nSrc.g : nDst.g,
                 drawn < w[2] * 100 ? nSrc.r : nDst.r};
     } else {

@@ -40,6 +40,11 @@ namespace
 // The rows that are composited at once stay in the processor's cache while all layers pass over them.
 constexpr int StripBytes = 1 << 18;
 
+bool FitsCanvas(const TqzImageVcl& img, const TBitmap& bmp)
+{
+    return bmp.Width() == img.PicWidth && bmp.Height() == img.PicHeight;
+}
+
 void DrawBackground(const TqzImageVcl& img, TBitmap& bmp, const TRect& clip)
 {
     const TPixel color = PixelOf(img.backColor);
@@ -74,9 +79,9 @@ void DrawLayerPixels(const TqzLayer& layer, int index, TBitmap& bmp, const TRect
 }
 
 // The document inside `area`; `opacity` turns the opacity of a layer into a byte.
-bool Composite(const TqzImageVcl& img, TBitmap& bmp, const TRect& area, uint8_t (*opacity)(double))
+bool Composite(TqzImageVcl& img, TBitmap& bmp, const TRect& area, uint8_t (*opacity)(double))
 {
-    if (bmp.Bits() != 24)
+    if (bmp.Bits() != 24 || (!FitsCanvas(img, img.BackBmp) && !img.RedrawBackBmp()))
         return false;
     const TRect canvas = Intersection({0, 0, img.PicWidth, img.PicHeight}, Intersection(area, bmp.Box()));
     if (canvas.Empty())
@@ -106,10 +111,6 @@ uint8_t PartOpacity(double value)
     return Clamp255(Round(value * 255));
 }
 
-bool FitsCanvas(const TqzImageVcl& img, const TBitmap& bmp)
-{
-    return bmp.Width() == img.PicWidth && bmp.Height() == img.PicHeight;
-}
 }
 
 bool TqzImageVcl::UpdateShowBmp()
@@ -117,16 +118,13 @@ bool TqzImageVcl::UpdateShowBmp()
     return Attempt([&] {
         if (!FitsCanvas(*this, ShowBmp))
             ShowBmp = TBitmap::Raw(PicWidth, PicHeight);
-        if (!FitsCanvas(*this, BackBmp) && !RedrawBackBmp())
-            return false;
         return DrawImageToBitmap(ShowBmp);
     });
 }
 
 bool TqzImageVcl::UpdateShowBmpRect(TRect Rct)
 {
-    return FitsCanvas(*this, ShowBmp) && FitsCanvas(*this, BackBmp) ? DrawImageToBitmapRect(ShowBmp, Rct)
-                                                                    : UpdateShowBmp();
+    return FitsCanvas(*this, ShowBmp) ? DrawImageToBitmapRect(ShowBmp, Rct) : UpdateShowBmp();
 }
 
 bool TqzImageVcl::DrawImageToBitmap(TBitmap& bmp)

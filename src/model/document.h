@@ -207,8 +207,15 @@ public:
     bool AddLayerFromGIF(const TGIFImage& gif);
     bool SetLayerImage(int index, const TBitmap& bmp);
     bool DrawBitmapToLayer(int index, const TBitmap& srcbmp, int Vx, int Vy);
+    // A picture file takes the place of a layer's pixels.
+    bool LayerAssignFile(int index, const QString& filename);
+    bool LayerAssignGif(int index, const TGIFImage& SrcGif);
+    // Just above a layer; -1 puts it at the bottom.
+    bool InsertLayer1(int Index, const TBitmap& Srcbmp);
+    bool InsertLayerFromfile(int index, const QString& filename);
     // open_picture.cpp: a flat picture becomes the document
     bool LoadPicture(const QString& filename);
+    bool AssignBitmap(const TBitmap& bmp);
 
     // layer_properties.cpp
     void MoveLayer(int index, int MoveToX, int MoveToY, bool UseLink);

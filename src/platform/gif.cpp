@@ -223,7 +223,7 @@ std::optional<TGIFImage> ReadGif(QByteArrayView file)
     }
     gif.Width = reader->SWidth;
     gif.Height = reader->SHeight;
-    if (gif.Frames.empty() || qint64(gif.Width) * gif.Height / 4096 > file.size() + 4096)
+    if (gif.Frames.empty() || qint64(gif.Width) * gif.Height / 4096 > file.size())
         return {};
     if (gif.Width == 0 || gif.Height == 0) {
         gif.Width = gif.Frames[0].Left + gif.Frames[0].Image.Width();

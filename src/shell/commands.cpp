@@ -1,24 +1,102 @@
 #include "shell/commands.h"
 
+#include "docwindow/document_window.h"
+#include "shell/main_window.h"
+#include "ui/menu_table.h"
+
+#include <QGuiApplication>
+#include <QMenu>
+#include <QScopedValueRollback>
+
 #include <map>
 
 namespace kvimage
 {
-static std::map<QString, THandler>& Commands()
-{
-    static std::map<QString, THandler> commands;
-    return commands;
-}
-
-TCommands::TCommands(std::initializer_list<std::pair<const char*, THandler>> rows)
-{
-    for (const auto& [name, handler] : rows)
-        Commands()[QString::fromUtf8(name)] = handler;
-}
-
 const THandler* FindCommand(const QString& name)
 {
-    const auto found = Commands().find(name);
-    return found == Commands().end() ? nullptr : &found->second;
+    return TCommands::Find(name);
+}
+
+bool IsMet(TForm1& main, const QString& need)
+{
+    const auto* met = TNeeds::Find(need);
+    return met && (*met)(main);
+}
+
+// Filled before main() runs.
+static auto& StartSteps()
+{
+    static std::multimap<int, std::pair<QString, THandler>> steps;
+    return steps;
+}
+
+TStartStep::TStartStep(int order, const char* text, THandler load)
+{
+    StartSteps().insert({order, {QString::fromUtf8(text), std::move(load)}});
+}
+
+void RunStartSteps(TForm1& main, const std::function<void(const QString&)>& show)
+{
+    for (const auto& [order, step] : StartSteps()) {
+        show(step.first);
+        try {
+            step.second(main);
+        } catch (const std::exception& error) {
+            qWarning("%s %s", qPrintable(step.first), error.what()); // the editor works without it
+        }
+    }
+}
+
+static QAction* sender = nullptr;
+
+QAction* CommandSender()
+{
+    return sender;
+}
+
+void RunHandler(TForm1& main, QAction& item)
+{
+    const THandler* handler = FindCommand(TMenuTable::Handler(item));
+    if (!handler)
+        return;
+    if (item.menu())
+        main.UpdateMenus(); // the handler may know better
+    {
+        const QScopedValueRollback running(sender, &item);
+        (*handler)(main);
+    }
+    if (!item.menu())
+        main.UpdateMenus();
+}
+
+TWorking::TWorking(TForm1& main, const QString& status) : main(main)
+{
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    main.SetStatus(0, status);
+}
+
+TWorking::~TWorking()
+{
+    main.ShowProgress(0, 0);
+    main.SetStatus(0, QStringLiteral("就绪"));
+    QGuiApplication::restoreOverrideCursor();
+}
+
+bool RunCommand(TForm1& main, const TCommandRun& run, const std::function<bool(TForm2&)>& work)
+{
+    main.BeforeCommand();
+    TForm2* const document = main.ActiveDocument();
+    if (!document)
+        return false;
+    const TWorking working(main, run.Status);
+    if (run.Record)
+        run.Record(*document);
+    if (!work(*document))
+        return false;
+    document->docchanged = true;
+    if (run.Refresh)
+        document->UpdateLayerChange(document->qzImg->CurrID);
+    main.RefHistoryEnabled();
+    return true;
 }
 }

@@ -1,45 +1,328 @@
-#include "shell/main_window.h"
-
 #include "docwindow/document_window.h"
+#include "platform/files.h"
+#include "platform/settings.h"
+#include "shell/color_table.h"
+#include "shell/commands.h"
+#include "shell/layers_palette.h"
+#include "shell/mask_thumbnail.h"
+#include "shell/navigator.h"
+#include "shell/option_bar.h"
+#include "shell/start_page.h"
+#include "shell/state.h"
+#include "shell/tips.h"
+#include "shell/toolbox.h"
+#include "ui/balloon_tip.h"
+#include "ui/controls.h"
+#include "ui/icons.h"
+#include "ui/status_bar.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QMdiArea>
+#include <QMenu>
+#include <QMenuBar>
+#include <QMimeData>
+#include <QProgressBar>
+#include <QToolBar>
 
 namespace kvimage
 {
-struct TForm1::TState
-{
-};
-TForm1::TForm1() : state(new TState) {}
-TForm1::~TForm1() = default;
+constexpr int FreeTransform = 101, MoveTool = 4;
 
-TForm2* TForm1::ActiveDocument() const { return {}; }
-std::vector<TForm2*> TForm1::Documents() const { return {}; }
-TForm2* TForm1::NewDocument() { return {}; }
-TTools& TForm1::Tools() const { return *static_cast<TTools*>(nullptr); }
-THistory& TForm1::LayersPalette() const { return *static_cast<THistory*>(nullptr); }
-TOpn& TForm1::Navigator() const { return *static_cast<TOpn*>(nullptr); }
-TCor& TForm1::ColorTable() const { return *static_cast<TCor*>(nullptr); }
-TForm29& TForm1::MaskThumbnail() const { return *static_cast<TForm29*>(nullptr); }
-int TForm1::ToolCode() const { return {}; }
-void TForm1::SetToolCode(int) {}
-TToolOptions TForm1::ToolOptions() const { return {}; }
-void TForm1::SetStatus(int, const QString&) {}
-void TForm1::ShowProgress(int, int) {}
-QAction* TForm1::Item(const QString&) const { return {}; }
-void TForm1::RunItem(const QString&) {}
-void TForm1::BeforeCommand() {}
-void TForm1::UpdateZoomBmp() {}
-void TForm1::UpdateZoomRct() {}
-void TForm1::UpdateLayerList() {}
-void TForm1::updateLayerZoom(int) {}
-void TForm1::updateLayerMarkZoom(int) {}
-void TForm1::updateLayerInfo(int) {}
-void TForm1::updateInfo(int, int) {}
-void TForm1::RefHistoryEnabled() {}
-void TForm1::UpdateMenus() {}
-void TForm1::SetImgZoom(double) {}
-void TForm1::GetMaxZoomV(double&) const {}
-bool TForm1::InsertLayerFromBitmap(int, const TBitmap&, const QString&, bool) { return {}; }
-bool TForm1::AddFileLayer(const QString&) { return {}; }
-void TForm1::RemoveLayerAL(int) {}
-bool TForm1::OpenFile(const QString&) { return {}; }
-TForm1::TSaved TForm1::SaveDocument(TForm2&) { return Failed; }
+static TForm1* mainwindow = nullptr;
+
+TForm1& MainWindow()
+{
+    return *mainwindow;
+}
+
+TForm1::TState::TState(TForm1& main)
+    : menus(main, ":/shell/menus.tsv", FindCommand, [&main](QAction& item) { RunHandler(main, item); })
+{
+    update.setSingleShot(true);
+    connect(&update, &QTimer::timeout, &main, &TForm1::UpdateMenus);
+}
+
+TForm1::TForm1() : state(new TState(*this))
+{
+    mainwindow = this;
+    setObjectName("TForm1");
+    setWindowTitle("Korvane图像处理系统 7.8 标准版");
+    setAcceptDrops(true);
+    ToolTipHidden = RegReadInt("Application", "HideToolTip", 0) != 0;
+
+    state->area = new QMdiArea(this);
+    state->area->setBackground(palette().color(QPalette::Mid));
+    state->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);
+    setCentralWidget(state->area);
+    connect(state->area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
+        if (window)
+            static_cast<TForm2*>(window)->FormActivate();
+        state->update.start();
+    });
+
+    MakeBars();
+    MakePalettes();
+    state->start = new TStartPage(state->area->viewport(), *this);
+    UpdateMenus();
+    qApp->installEventFilter(this);
+    resize(1280, 760);
+}
+
+TForm1::~TForm1()
+{
+    qApp->removeEventFilter(this);
+    // Documents refer to the palettes.
+    const auto documents = state->area->subWindowList();
+    qDeleteAll(documents);
+    mainwindow = nullptr;
+}
+
+void TForm1::MakeBars()
+{
+    state->menus.Fill(*menuBar(), "MainMenu1");
+    for (const char* name :
+         {"PopupMenu1", "PopupMenu2", "PopupMenu3", "PopupMenu4", "PopupMenu5", "PopupMenu7", "PopupMenu9"})
+        state->menus.Menu(name);
+
+    const auto AddBar = [this](const char* name, const char* caption) {
+        auto* bar = Named(new QToolBar(caption, this), name);
+        bar->setMovable(false);
+        bar->setContextMenuPolicy(Qt::PreventContextMenu);
+        addToolBar(bar);
+        return bar;
+    };
+    state->ToolBar1 = AddBar("ToolBar1", "工具栏");
+    state->ToolBar1->setIconSize({22, 22});
+    state->menus.Fill(*state->ToolBar1, "ToolBar1");
+    const QList<QAction*> buttons = state->ToolBar1->actions();
+    for (int i = 0; i < buttons.size(); i++)
+        buttons[i]->setVisible(RegReadInt("ToolBar", QString("Button%1").arg(i), buttons[i]->isVisible()) !=
+                               0);
+
+    addToolBarBreak();
+    state->options = new TOptionBar(*this);
+    AddBar("OptionBar", "工具选项")->addWidget(state->options);
+
+    state->Ads = Named(new TqzStatusBar(this, {300, 180, 300}), "Ads");
+    setStatusBar(state->Ads);
+    state->ProBar1 = Named(new QProgressBar(state->Ads), "ProBar1");
+    state->ProBar1->setFixedSize(227, 14);
+    state->ProBar1->setTextVisible(false);
+    state->ProBar1->hide();
+    state->Ads->addPermanentWidget(state->ProBar1);
+    SetStatus(0, "就绪");
+}
+
+void TForm1::MakePalettes()
+{
+    state->tools = new TTools(*this);
+    state->navigator = new TOpn(*this);
+    state->colors = new TCor(*this);
+    state->layers = new THistory(*this);
+    state->mask = new TForm29(*this);
+    const std::initializer_list<TPalette*> palettes{state->tools, state->navigator, state->colors,
+                                                    state->layers};
+
+    // A palette that comes back takes its own place again.
+    const auto Dock = [this](TPalette* palette) {
+        if (palette->Column == Qt::LeftDockWidgetArea) {
+            addDockWidget(palette->Column, palette);
+            return;
+        }
+        for (TPalette* next :
+             std::initializer_list<TPalette*>{state->navigator, state->colors, state->layers})
+            if (!next->isFloating() && !next->isHidden())
+                addDockWidget(next->Column, next);
+    };
+    for (TPalette* palette : palettes) {
+        addDockWidget(palette->Column, palette);
+        connect(palette, &QDockWidget::topLevelChanged, this, [=](bool floating) {
+            if (!floating)
+                QTimer::singleShot(0, palette, [=] { Dock(palette); });
+        });
+    }
+    resizeDocks({state->navigator, state->colors, state->layers}, {165, 130, 400}, Qt::Vertical);
+
+    // The items of the view menu follow the palettes.
+    const auto Follow = [this](TPalette* palette, QStringList items) {
+        connect(palette, &TPalette::Hidden, this, [=, this] {
+            for (const QString& item : items)
+                Item(item)->setChecked(false);
+        });
+        return items;
+    };
+    Follow(state->tools, {"N18"});
+    Follow(state->colors, {"N14"});
+    const QStringList pages = Follow(state->navigator, {"V2", "I2", "N126"});
+    const QStringList lists = Follow(state->layers, {"L1", "M1", "P3"});
+    connect(state->navigator, &TOpn::PageChanged, this,
+            [=, this](int page) { Item(pages[page])->setChecked(true); });
+    connect(state->layers, &THistory::PageChanged, this,
+            [=, this](int page) { Item(lists[page])->setChecked(true); });
+}
+
+TTools& TForm1::Tools() const
+{
+    return *state->tools;
+}
+THistory& TForm1::LayersPalette() const
+{
+    return *state->layers;
+}
+TOpn& TForm1::Navigator() const
+{
+    return *state->navigator;
+}
+TCor& TForm1::ColorTable() const
+{
+    return *state->colors;
+}
+TForm29& TForm1::MaskThumbnail() const
+{
+    return *state->mask;
+}
+TOptionBar& TForm1::OptionBar() const
+{
+    return *state->options;
+}
+
+int TForm1::ToolCode() const
+{
+    return state->tools->ToolCode();
+}
+void TForm1::SetToolCode(int code)
+{
+    state->tools->SetToolCode(code);
+}
+
+TToolOptions TForm1::ToolOptions() const
+{
+    TToolOptions options = state->options->Options(ToolCode());
+    options.ForeColor = state->tools->ForeColor();
+    options.BackColor = state->tools->BackColor();
+    return options;
+}
+
+QAction* TForm1::Item(const QString& name) const
+{
+    return state->menus.Item(name);
+}
+QMenu* TForm1::PopupMenu(const QString& name) const
+{
+    return state->menus.Menu(name);
+}
+
+void TForm1::RunItem(const QString& name)
+{
+    if (QAction* item = Item(name)) {
+        UpdateMenus();
+        item->trigger();
+    }
+}
+
+QAction* TForm1::AddItem(const QString& menu, const QString& caption, const QString& handler, int tag,
+                         QAction* before)
+{
+    return state->menus.Add(*PopupMenu(menu), caption, handler, tag, before);
+}
+
+void TForm1::BeforeCommand()
+{
+    if (TForm2* document = ActiveDocument()) {
+        document->FinishTool();
+        if (ToolCode() == FreeTransform) {
+            document->clearmvsh();
+            SetToolCode(MoveTool);
+        }
+    }
+    if (const QAction* item = CommandSender())
+        ShowMenuTip(*this, *item);
+}
+
+void TForm1::UpdateMenus()
+{
+    state->update.stop();
+    const TForm2* const document = ActiveDocument();
+    state->menus.Update([this](const QString& need) { return IsMet(*this, need); });
+    state->navigator->EnableControls(document);
+    if (!document) {
+        state->layers->Clear();
+        state->listed = nullptr;
+        SetStatus(1, {});
+    }
+    state->start->setVisible(!document);
+}
+
+void TForm1::RefHistoryEnabled()
+{
+    state->update.start();
+}
+
+void TForm1::showEvent(QShowEvent* event)
+{
+    QMainWindow::showEvent(event);
+    if (!std::exchange(state->shown, true))
+        FirstShow();
+}
+
+// Settings that the window carries while it is open, see closeEvent.
+static const std::pair<const char*, const char*> CheckSettings[] = {
+    {"PixelRuler", "N360"}, {"CMRuler", "N361"}, {"PercentRuler", "N362"}};
+
+void TForm1::FirstShow()
+{
+    state->tools->SetForeColor(RegReadInt("Application", "ForeColor", clBlack));
+    state->tools->SetBackColor(RegReadInt("Application", "BackColor", clWhite));
+    state->colors->Select(state->tools->ForeColor());
+    for (const auto& [setting, item] : CheckSettings)
+        Item(item)->setChecked(RegReadInt("Application", setting, 0) != 0);
+
+    // Where other programs find this one and its content.
+    const auto Publish = [](const QString& name, const QString& value) {
+        if (RegReadStr("Path", name, {}) != value)
+            RegWriteStr("Path", name, value);
+    };
+    Publish("AppEXE", QCoreApplication::applicationFilePath());
+    for (const char* folder : {"Effect", "Custom", "PlugIn", "PenStyle", "Mask", "Image"})
+        Publish(folder, ProgramPath() + folder + '/');
+
+    RunStartSteps(*this, [this](const QString& text) { SetStatus(0, text); });
+    SetStatus(0, "就绪");
+}
+
+void TForm1::closeEvent(QCloseEvent* event)
+{
+    state->area->closeAllSubWindows(); // each asks for its own changes
+    if (!Documents().empty()) {
+        event->ignore();
+        return;
+    }
+    CloseBalloonTip();
+    RegWriteInt("Application", "ForeColor", state->tools->ForeColor());
+    RegWriteInt("Application", "BackColor", state->tools->BackColor());
+    for (const auto& [setting, item] : CheckSettings)
+        RegWriteInt("Application", setting, Item(item)->isChecked());
+    state->colors->SaveCustomColor();
+    QMainWindow::closeEvent(event);
+}
+
+void TForm1::resizeEvent(QResizeEvent* event)
+{
+    QMainWindow::resizeEvent(event);
+    state->options->HideSelectionSize();
+}
+
+void TForm1::dragEnterEvent(QDragEnterEvent* event)
+{
+    if (event->mimeData()->hasUrls())
+        event->acceptProposedAction();
+}
+
+void TForm1::dropEvent(QDropEvent* event)
+{
+    for (const QUrl& url : event->mimeData()->urls())
+        if (url.isLocalFile())
+            OpenFile(url.toLocalFile());
+}
 }

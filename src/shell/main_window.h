@@ -7,7 +7,7 @@
 
 #include <memory>
 
-class QMdiArea;
+class QMenu;
 
 namespace kvimage
 {
@@ -17,6 +17,7 @@ class TTools;
 class THistory;
 class TOpn;
 class TCor;
+class TOptionBar;
 
 // The main window: menus, tool bar, option bar, palettes and the documents between them.
 class TForm1 : public QMainWindow
@@ -29,17 +30,18 @@ public:
     // documents.cpp
     TForm2* ActiveDocument() const; // null without one
     std::vector<TForm2*> Documents() const;
-    TForm2* NewDocument();          // an empty window; the caller fills its model and shows it
+    TForm2* NewDocument(); // an empty window; the caller fills its model and shows it
 
     // The palettes.
-    TTools& Tools() const;        // toolbox with the two colours
+    TTools& Tools() const; // toolbox with the two colours
     THistory& LayersPalette() const;
     TOpn& Navigator() const;
     TCor& ColorTable() const;
-    TForm29& MaskThumbnail() const;
+    TForm29& MaskThumbnail() const; // while it is visible, tools paint on the mask
+    TOptionBar& OptionBar() const;
 
     int ToolCode() const;
-    void SetToolCode(int code);   // as a click on the tool's button
+    void SetToolCode(int code); // as a click on the tool's button
     TToolOptions ToolOptions() const;
 
     // status.cpp: panel 0 activity, 1 picture size, 2 hints and times
@@ -48,23 +50,36 @@ public:
 
     // The item of a menu or the tool bar by its name.
     QAction* Item(const QString& name) const;
-    void RunItem(const QString& name); // as a click
-    void BeforeCommand();              // ends a transform, shows a due help tip
+    void RunItem(const QString& name);           // as a click
+    QMenu* PopupMenu(const QString& name) const; // a pop-up menu or a submenu of the menu bar
+    // An item made at run time, at the end of a menu or before another one.
+    QAction* AddItem(const QString& menu, const QString& caption, const QString& handler, int tag = 0,
+                     QAction* before = nullptr);
+    void BeforeCommand(); // ends a transform, shows a due help tip
 
     // What follows a change of the active document.
-    void UpdateZoomBmp();                 // navigator picture
-    void UpdateZoomRct();                 // its frame and the zoom
-    void UpdateLayerList();               // the whole layers palette
-    void updateLayerZoom(int index);      // one thumbnail
-    void updateLayerMarkZoom(int index);  // one mask thumbnail
-    void updateLayerInfo(int index);      // blend mode, opacity, position
-    void updateInfo(int x, int y);        // colour and position under the pointer, view coordinates
-    void RefHistoryEnabled();             // undo and redo
-    void UpdateMenus();                   // enables what the document allows
+    void UpdateZoomBmp();                // navigator picture
+    void UpdateZoomRct();                // its frame and the zoom
+    void UpdateLayerList();              // the whole layers palette
+    void updateLayerZoom(int index);     // one thumbnail
+    void updateLayerMarkZoom(int index); // one mask thumbnail
+    void updateLayerInfo(int index);     // blend mode, opacity, position
+    void updateInfo(int x, int y);       // colour and position under the pointer, view coordinates
+    void RefHistoryEnabled();            // undo and redo
+    void UpdateMenus();                  // enables what the document allows
 
-    // view commands
+    // view_refresh.cpp
     void SetImgZoom(double Value);
     void GetMaxZoomV(double& v) const;
+    void ScrAddXY(int x, int y); // scrolls the document by pixels of the navigator
+
+    // layer_services.cpp: no undo step, as the palette and the menu change them
+    void SetLayerACStyle(int index, uint8_t value);
+    void SetLayerAlphaValue(int index, double Value);
+    void SetLayerVisible(int index, bool value);
+    // With an undo step.
+    void SetLayerXY(int X, int Y);
+    void kvReSetLayerIndex(int src, int dst);
 
     // Layers of the active document, with undo step and refresh; see commands/.
     bool InsertLayerFromBitmap(int index, const TBitmap& Srcbmp, const QString& nLayerName, bool nAddHistory);
@@ -74,10 +89,28 @@ public:
     // Opens a file as a new document; the one door for dialogs, drops, the command line and other programs.
     bool OpenFile(const QString& path);
     // The outcome of a save, for the question when a window closes.
-    enum TSaved { Written, Cancelled, Failed };
+    enum TSaved
+    {
+        Written,
+        Cancelled,
+        Failed
+    };
     TSaved SaveDocument(TForm2& document);
 
+protected:
+    void showEvent(QShowEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void dragEnterEvent(QDragEnterEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
+    bool eventFilter(QObject* target, QEvent* event) override;
+
 private:
+    void MakeBars();
+    void MakePalettes();
+    void FirstShow();
+    bool ForwardKey(QKeyEvent& event);
+
     struct TState;
     const std::unique_ptr<TState> state;
 };

@@ -5,7 +5,8 @@
 std::function<int(const QString& text)> MessageAnswer;
 std::function<int(QDialog& dialog)> DialogAnswer;
 
-int ShowMessage(QWidget* parent, const QString& text, QMessageBox::Icon icon, QMessageBox::StandardButtons buttons)
+int ShowMessage(QWidget* parent, const QString& text, QMessageBox::Icon icon,
+                QMessageBox::StandardButtons buttons)
 {
     if (MessageAnswer)
         return MessageAnswer(text);

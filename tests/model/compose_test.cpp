@@ -1,4 +1,5 @@
 #include "model/blend.h"
+#include "raster/hsl.h"
 #include "support/golden.h"
 
 #include <gtest/gtest.h>
@@ -49,6 +50,22 @@ const TOperations operations = {
                  return target.b;
              }));
          scene.Answer("BlendTables7", TableText(Loop(25)));
+     }},
+    {"RGBToHSL",
+     [](TScene& scene) {
+         double H, S, L;
+         RGBToHSL(scene.Int(0), scene.Int(1), scene.Int(2), H, S, L);
+         scene.Answer("H", QString::number(H, 'f', 9));
+         scene.Answer("S", QString::number(S, 'f', 9));
+         scene.Answer("L", QString::number(L, 'f', 9));
+     }},
+    {"HSLToRGB",
+     [](TScene& scene) {
+         int R, G, B;
+         HSLToRGB(scene.Real(0), scene.Real(1), scene.Real(2), R, G, B);
+         scene.Answer("R", R);
+         scene.Answer("G", G);
+         scene.Answer("B", B);
      }},
     {"AcPixel",
      [](TScene& scene) {
@@ -104,9 +121,7 @@ const TOperations operations = {
     {"UpdateShowBmpRect",
      [](TScene& scene) { return scene.img.UpdateShowBmp() && scene.img.UpdateShowBmpRect(scene.Rect(0)); }},
     {"DrawImageToBitmapRect",
-     [](TScene& scene) {
-         return scene.img.RedrawBackBmp() && scene.img.DrawImageToBitmapRect(scene.dst, scene.Rect(0));
-     }},
+     [](TScene& scene) { return scene.img.DrawImageToBitmapRect(scene.dst, scene.Rect(0)); }},
     {"DrawImageToBitmapThread",
      [](TScene& scene) {
          scene.dst = TBitmap(scene.img.PicWidth, scene.img.PicHeight);
@@ -128,5 +143,5 @@ const TOperations operations = {
 
 TEST(Compose, GivesTheKnownResults)
 {
-    CheckTable("compose.tsv", operations, 79);
+    CheckTable("compose.tsv", operations, 81);
 }

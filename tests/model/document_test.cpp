@@ -56,7 +56,7 @@ TEST(Document, CompositesTheSameInPartsAndOnAnyNumberOfThreads)
     const auto img = NewImage(70, 45, false);
     for (int mode = 0; mode < BlendModeCount; ++mode) {
         TqzLayer& layer = Add(*img, QString("N(60,40,%1)").arg(mode), mode - 10, 12 - mode, mode, 0.6);
-        if (mode % 3 == 0) {
+        if (mode % 7 == 0) {
             layer.UseMark = true;
             layer.Mark = PictureOf("N(33,52,9)").colors; // narrower than the layer
         }

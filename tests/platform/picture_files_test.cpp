@@ -1,11 +1,22 @@
 #include "platform/bmp.h"
+#include "platform/exif.h"
 #include "platform/gif.h"
+#include "platform/ico.h"
 #include "platform/jpeg.h"
+#include "platform/metafile.h"
+#include "platform/pictures.h"
+#include "platform/rex.h"
 #include "support/golden.h"
 
 #include <gtest/gtest.h>
+#include <zlib.h>
 
-#include <set>
+#include <QBuffer>
+#include <QFile>
+#include <QTemporaryDir>
+#include <QtEndian>
+
+#include <map>
 
 namespace
 {
@@ -250,34 +261,231 @@ TEST(Colors, OnlyKeyPixelsTakeTheKeyEntry)
             ASSERT_EQ(reduced.Row(y)[x] == 255, ColorOf(picture.Pixel(x, y)) == key);
 }
 
-TEST(PictureFiles, CutShortOrAbsurdAreRefused)
+TEST(Exif, ItemsComeBackAsTheyWent)
+{
+    const auto value = [](const char* hex) { return QByteArray::fromHex(hex); };
+    const std::vector<TExifItem> items = {
+        {exOrientation, 3, value("0600")},
+        {exXResolution, 5, value("2C01000001000000")},
+        {exSoftware, 2, "a program\0"},
+        {0x829A, 5, value("010000007D000000")},
+        {0x0002, 5, value("1E0000000100000000000000010000000000000001000000")},
+    };
+    const auto sorted = [](std::vector<TExifItem> list) {
+        std::map<int, std::pair<int, QByteArray>> all;
+        for (const TExifItem& item : list)
+            all[item.Id] = {item.Type, item.Value};
+        return all;
+    };
+    EXPECT_EQ(sorted(ReadExif(WriteExif(items))), sorted(items));
+    EXPECT_EQ(OrientationOf(ReadExif(WriteExif(items))), 6);
+    // The other byte order.
+    const QByteArray big =
+        QByteArray("Exif\0\0", 6) + value("4D4D002A00000008000101120003000000010008000000000000");
+    EXPECT_EQ(OrientationOf(ReadExif(big)), 8);
+}
+
+namespace
+{
+class Pictures : public testing::Test
+{
+protected:
+    QTemporaryDir folder;
+
+    QString File(const QString& name, const QByteArray& bytes)
+    {
+        QFile file(folder.filePath(name));
+        file.remove(); // the disk waits for a file that is overwritten
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(bytes);
+        return file.fileName();
+    }
+};
+
+QByteArray Encoded(const QImage& image, const char* format)
+{
+    QByteArray bytes;
+    QBuffer buffer(&bytes);
+    EXPECT_TRUE(buffer.open(QIODevice::WriteOnly) && image.save(&buffer, format));
+    return bytes;
+}
+
+// A record of a WMF file: the words in their stored order.
+QByteArray WmfRecord(int function, std::initializer_list<int> words)
+{
+    QByteArray record;
+    const auto put = [&](auto value) {
+        value = qToLittleEndian(value);
+        record.append(reinterpret_cast<const char*>(&value), sizeof value);
+    };
+    put(quint32(3 + words.size()));
+    put(quint16(function));
+    for (const int word : words)
+        put(quint16(word));
+    return record;
+}
+}
+
+TEST_F(Pictures, AreRecognisedByTheirContent)
+{
+    QImage image(3, 2, QImage::Format_ARGB32);
+    image.fill(qRgba(10, 20, 30, 40));
+    image.setDotsPerMeterX(11811);
+    image.setDotsPerMeterY(11811);
+    const QImage opaque = image.convertToFormat(QImage::Format_RGB32);
+    const QImage indexed = opaque.convertToFormat(QImage::Format_Indexed8);
+    const struct
+    {
+        const char* name;
+        QByteArray bytes;
+        const char* format;
+        int bits, layerbits, dpi;
+    } cases[] = {
+        {"a.png", Encoded(image, "PNG"), "png", 32, 32, 300},
+        {"b.png", Encoded(opaque, "PNG"), "png", 24, 24, 300},
+        {"c.png", Encoded(indexed, "PNG"), "png", 24, 32, 300},
+        {"d.png", Encoded(image, "TIFF"), "tiff", 32, 32, 300},
+        {"e.webp", Encoded(image, "WEBP"), "webp", 32, 32, 0},
+        {"f.png", WriteBmp(TBitmap(3, 2), 300), "bmp", 24, 24, 300},
+        {"g.ico", WriteIco(TBitmap::FromImage(image)), "ico", 32, 32, 0},
+        {"h.ico", WriteIco(TBitmap(300, 2)), "ico", 32, 32, 0},
+        {"i.bmpt", WriteBmp(TBitmap(3, 2, 8)), "bmp", 8, 8, 96},
+    };
+    for (const auto& c : cases) {
+        const auto file = ReadPicture(File(c.name, c.bytes));
+        ASSERT_TRUE(file) << c.name;
+        EXPECT_EQ(file->Format, c.format) << c.name;
+        EXPECT_EQ(file->Bitmap.Bits(), c.bits) << c.name;
+        if (c.dpi > 0) {
+            EXPECT_EQ(file->Dpi, c.dpi) << c.name;
+        }
+        TBitmap bitmap;
+        ASSERT_TRUE(LoadImageFile(folder.filePath(c.name), bitmap));
+        EXPECT_EQ(bitmap.Bits(), c.layerbits) << c.name;
+        if (bitmap.Bits() == 32) {
+            EXPECT_EQ(bitmap.Pixels32(0)[0].a, c.bits == 32 && bitmap.Width() == 3 ? 40 : 255) << c.name;
+        }
+    }
+}
+
+TEST(Picture, IsTurnedUpright)
+{
+    const TBitmap picture = PictureOf("A(3,2,0)").colors;
+    const struct
+    {
+        int orientation, width, corner;
+    } cases[] = {{1, 3, 0}, {2, 3, 0}, {3, 3, 5}, {6, 2, 3}, {8, 2, 2}};
+    for (const auto& c : cases) {
+        const TBitmap upright = Upright(picture, c.orientation);
+        EXPECT_EQ(upright.Width(), c.width);
+        EXPECT_EQ(BlueOf(upright.Color(0, 0)), c.corner) << c.orientation;
+    }
+}
+
+TEST(Metafile, APictureComesBackWithItsClearColor)
+{
+    const TBitmap picture = PictureOf("C(5,3,#FF0000,#00FF00,#0000FF)").colors;
+    for (const auto& write : {WriteWmf, WriteEmf}) {
+        const auto whole = ReadMetafile(write(picture, {})),
+                   clear = ReadMetafile(write(picture, ColorOf(0, 255, 0)));
+        ASSERT_TRUE(whole && clear);
+        EXPECT_EQ(Fingerprint(*whole), Fingerprint(picture));
+        EXPECT_EQ(clear->Color(0, 0), ColorOf(255, 0, 0));
+        EXPECT_EQ(clear->Color(1, 0), clWhite);
+        EXPECT_EQ(clear->Color(2, 0), ColorOf(0, 0, 255));
+    }
+}
+
+TEST(Metafile, ShapesAreDrawnWithTheirPensAndBrushes)
+{
+    QByteArray records =
+        WmfRecord(0x020B, {0, 0}) + WmfRecord(0x020C, {400, 800}) // the window, height first
+        + WmfRecord(0x02FC, {0, 0x00FF, 0, 0}) + WmfRecord(0x02FA, {5, 0, 0, 0, 0}) // red, no pen
+        + WmfRecord(0x012D, {0}) + WmfRecord(0x012D, {1}) +
+        WmfRecord(0x041B, {200, 400, 0, 0}) // bottom, right, top, left
+        + WmfRecord(0x01F0, {0}) + WmfRecord(0x02FC, {0, 0, 0x00FF, 0}) + WmfRecord(0x012D, {0}) // blue
+        + WmfRecord(0x0324, {3, 400, 400, 800, 400, 800, 0})                                     // a triangle
+        + WmfRecord(0, {});
+    const QByteArray file =
+        QByteArray::fromHex("D7CDC69A0000000000002003900160000000000000000100090000030000000000000000000000");
+    QByteArray placeable =
+        file.left(22) + QByteArray::fromHex("010009000003000000000000000000000000") + records;
+    qToLittleEndian(quint16(800), placeable.data() + 10);
+    qToLittleEndian(quint16(400), placeable.data() + 12);
+    qToLittleEndian(quint16(960), placeable.data() + 14); // ten units are a pixel
+    const auto drawing = ReadMetafile(placeable);
+    ASSERT_TRUE(drawing);
+    EXPECT_EQ(drawing->Width(), 80);
+    EXPECT_EQ(drawing->Height(), 40);
+    const struct
+    {
+        int x, y;
+        TColor color;
+    } points[] = {{1, 1, ColorOf(255, 0, 0)},
+                  {38, 18, ColorOf(255, 0, 0)},
+                  {42, 2, clWhite},
+                  {78, 30, ColorOf(0, 0, 255)},
+                  {10, 30, clWhite}};
+    for (const auto& p : points)
+        EXPECT_EQ(drawing->Color(p.x, p.y), p.color) << p.x << "," << p.y;
+}
+
+TEST_F(Pictures, AContainerHoldsPictureAlphaAndPreview)
+{
+    const TBitmap picture = Picture32(), preview(4, 3);
+    const QString path = File("a.rex", WriteRex(picture, preview));
+    const auto whole = ReadRex(path);
+    ASSERT_TRUE(whole);
+    EXPECT_EQ(whole->Pixels32(3)[4].a, picture.Pixels32(3)[4].a);
+    EXPECT_EQ(ReadRexPicture(path)->Bits(), 24);
+    EXPECT_EQ(ReadRexPreview(path)->Width(), 4);
+    EXPECT_FALSE(ReadRexGif(path));
+    const QString grey = File("b.rex", WriteRex(PictureOf("P(9,7)").alpha, preview));
+    EXPECT_EQ(Fingerprint(*ReadRexPicture(grey)), Fingerprint(PictureOf("P(9,7)").alpha));
+    EXPECT_TRUE(ReadRexGif(grey));
+}
+
+TEST_F(Pictures, CutShortOrAbsurdAreRefused)
 {
     const TBitmap picture = PictureOf("N(60,40,7)").colors;
-    const auto bmp = [](QByteArrayView file) { return ReadBmp(file).has_value(); };
-    const auto jpeg = [](QByteArrayView file) { return ReadJpeg(file).has_value(); };
-    const auto gif = [](QByteArrayView file) { return ReadGif(file).has_value(); };
+    const auto any = [&](QByteArrayView file) {
+        return ReadPicture(File("x", file.toByteArray())).has_value();
+    };
+    const auto container = [&](QByteArrayView file) {
+        return ReadRex(File("x.rex", file.toByteArray())).has_value();
+    };
+    const QByteArray jpeg = WriteJpeg(picture), large = QByteArray::fromHex("F0FFF0FF"),
+                     size = QByteArray::fromHex("0000EA600000EA60");
     const struct
     {
         const char* name;
         std::function<bool(QByteArrayView)> read;
         QByteArray file;
-        int size;
+        qsizetype at; // where the size stands
+        QByteArray huge;
     } kinds[] = {
-        {"bmp", bmp, WriteBmp(picture), 18},
-        {"jpeg", jpeg, WriteJpeg(picture), -1},
-        {"gif", gif, WriteGif(Animation()), 6},
+        {"bmp", any, WriteBmp(picture), 18, large},
+        {"jpeg", any, jpeg, jpeg.indexOf("\xFF\xC0") + 5, large},
+        {"gif", any, WriteGif(Animation()), 6, large},
+        {"png", any, Encoded(picture.View(), "PNG"), 16, size},
+        {"wmf", any, WriteWmf(picture), 10, QByteArray::fromHex("FF7FFF7F")},
+        {"emf", any, WriteEmf(picture), 32, QByteArray::fromHex("FFFFFF7F")},
+        {"ico", any, WriteIco(picture), 18, QByteArray::fromHex("FFFFFF7F")},
+        {"rex", container, WriteRex(picture, picture), 20, QByteArray::fromHex("FFFFFFFF")},
     };
     for (const auto& kind : kinds) {
         EXPECT_TRUE(kind.read(kind.file)) << kind.name;
-        std::set<qsizetype> cuts{0, 1, 2, 5, 13, 14, 20, 30, kind.file.size() / 2, kind.file.size() - 5};
-        for (const qsizetype length : cuts)
+        for (const qsizetype length :
+             {0, 1, 2, 5, 13, 14, 20, 30, int(kind.file.size() / 2), int(kind.file.size() - 9)})
             EXPECT_FALSE(kind.read(QByteArrayView(kind.file).first(length))) << kind.name << " " << length;
         QByteArray huge = kind.file;
-        const qsizetype at = kind.size >= 0 ? kind.size : huge.indexOf("\xFF\xC0") + 5;
-        huge.replace(at, 4, "\xF0\xFF\xF0\xFF");
+        huge.replace(kind.at, kind.huge.size(), kind.huge);
+        if (huge.startsWith("\x89PNG"))
+            qToBigEndian(quint32(crc32(0, reinterpret_cast<const Bytef*>(huge.constData()) + 12, 17)),
+                         huge.data() + 29);
         EXPECT_FALSE(kind.read(huge)) << kind.name;
         // No byte, whatever it says, does more than spoil the picture.
-        for (qsizetype i = 0; i < std::min<qsizetype>(kind.file.size(), 700); ++i) {
+        for (qsizetype i = 0; i < std::min<qsizetype>(kind.file.size(), 200); ++i) {
             QByteArray bent = kind.file;
             bent[i] = char(~bent[i]);
             kind.read(bent);

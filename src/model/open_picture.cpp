@@ -1,0 +1,91 @@
+#include "model/document.h"
+#include "platform/gif.h"
+#include "platform/pictures.h"
+
+#include <QFileInfo>
+
+namespace
+{
+constexpr int WarningBox = 48;
+
+// What saving the picture in its own format needs. The first entry may have any colour in a grey palette.
+void KeepFormat(TqzImageVcl& img, const TBitmap& bmp)
+{
+    img.BmpPixelF = bmp.Bits();
+    if (bmp.Bits() != 8)
+        return;
+    const TPalette& palette = bmp.Palette();
+    img.bmppal = palette;
+    img.bmphd8bit = std::all_of(palette.begin() + 1, palette.end(), [](TColor color) {
+        return RedOf(color) == GreenOf(color) && RedOf(color) == BlueOf(color);
+    });
+}
+
+// The only layer stands; the rest of the document follows from it.
+bool Complete(TqzImageVcl& img, const QString& name)
+{
+    TqzLayer& layer = img.Layers[0];
+    layer.nName = name;
+    img.PicWidth = layer.Width();
+    img.PicHeight = layer.Height();
+    img.ZoomValue = 1;
+    img.BitCount = 24;
+    return img.RedrawBackBmp() && img.UpdateShowBmp() && img.RefZoom();
+}
+
+// An empty document takes the picture or stays empty.
+template <class F> bool Open(TqzImageVcl& img, F build)
+{
+    img.FreePicLayers();
+    const bool done = Attempt(build);
+    if (!done)
+        img.FreePicLayers();
+    return done;
+}
+}
+
+bool TqzImageVcl::AssignBitmap(const TBitmap& bmp)
+{
+    return Open(*this, [&] {
+        backColor = clWhite;
+        BackType = bmp.Bits() == 32 ? 0 : 2;
+        KeepFormat(*this, bmp);
+        return AddLayerFromBitmap(bmp) && Complete(*this, QStringLiteral("背景图层"));
+    });
+}
+
+bool TqzImageVcl::LoadPicture(const QString& filename)
+{
+    return Open(*this, [&] {
+        const QString name = QFileInfo(filename).fileName();
+        jpgjl = 90;
+        if (isGiffile(filename)) {
+            const auto gif = ReadGifFile(filename);
+            if (!gif || !AddLayerFromGIF(*gif))
+                return false;
+            gifPal = std::make_shared<const TGIFImage>(*gif);
+            gifTM = gif->IsTransparent();
+            backColor = gifbkcor = gif->BackgroundColor;
+            BackType = gifTM ? 0 : 1;
+            if (gif->Frames.size() > 1 && OnCallMessageBox)
+                OnCallMessageBox(
+                    QStringLiteral(
+                        "您打开的GIF文件是包含多幅图片的动画GIF，但您正使用的《Korvane图像处理系统》"
+                        "只能读取第一幅图片进行编辑，而且如果打开后进行重新保存，也只能将第一幅图片写入"
+                        "文件。\r\n\r\n建议您使用《Korvane动画制作》打开、编辑该动画文件。"),
+                    WarningBox);
+            return Complete(*this, name);
+        }
+        auto file = ReadPicture(filename);
+        if (!file)
+            return false;
+        // Only BMP files bring an alpha this way.
+        if (file->Format == "bmp")
+            KeepFormat(*this, file->Bitmap);
+        else
+            file->Bitmap.SetBits(24);
+        backColor = clWhite;
+        BackType = file->Bitmap.Bits() == 32 ? 0 : 2;
+        return AddLayerFromBitmap(file->Bitmap) && Complete(*this, name);
+    });
+}

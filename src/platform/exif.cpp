@@ -1,0 +1,157 @@
+#include "platform/exif.h"
+
+#include <QtEndian>
+
+#include <algorithm>
+
+namespace
+{
+constexpr int Prefix = 6; // "Exif" and two zeros; offsets count from behind it
+constexpr uint16_t DetailsLink = 0x8769, PositionLink = 0x8825, Interoperability = 0xA005;
+
+int UnitOf(int type)
+{
+    constexpr int sizes[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8};
+    return type > 0 && type < int(std::size(sizes)) ? sizes[type] : 0;
+}
+
+// Fractions are two numbers of 4 bytes.
+int WordOf(int type)
+{
+    return type == 5 || type == 10 ? 4 : UnitOf(type);
+}
+
+class TReader
+{
+public:
+    explicit TReader(QByteArrayView tiff) : data(tiff), big(tiff.startsWith("MM")) {}
+
+    std::vector<TExifItem> items;
+
+    void Directory(qint64 at, int depth)
+    {
+        const int count = int(Number(at, 2));
+        for (int i = 0; i < count && at + 14 + 12 * i <= data.size(); ++i) {
+            const qint64 entry = at + 2 + 12 * i;
+            const auto id = uint16_t(Number(entry, 2)), type = uint16_t(Number(entry + 2, 2));
+            if (id == DetailsLink || id == PositionLink) {
+                if (depth == 0)
+                    Directory(Number(entry + 8, 4), 1);
+                continue;
+            }
+            const qint64 size = Number(entry + 4, 4) * UnitOf(type);
+            const qint64 value = size <= 4 ? entry + 8 : Number(entry + 8, 4);
+            if (size > 0 && size <= 0xFFFF && value + size <= data.size() && id != Interoperability)
+                items.push_back({id, type, Ordered(data.sliced(value, size).toByteArray(), WordOf(type))});
+        }
+    }
+    qint64 Number(qint64 at, int bytes) const
+    {
+        if (at < 0 || at + bytes > data.size())
+            return 0;
+        const char* const from = data.data() + at;
+        if (bytes == 2)
+            return big ? qFromBigEndian<quint16>(from) : qFromLittleEndian<quint16>(from);
+        return big ? qFromBigEndian<quint32>(from) : qFromLittleEndian<quint32>(from);
+    }
+
+private:
+    QByteArrayView data;
+    bool big;
+
+    QByteArray Ordered(QByteArray value, int word) const
+    {
+        for (qsizetype at = 0; big && word > 1 && at + word <= value.size(); at += word)
+            std::reverse(value.begin() + at, value.begin() + at + word);
+        return value;
+    }
+};
+
+template <class T> void Put(QByteArray& out, T value)
+{
+    value = qToLittleEndian(value);
+    out.append(reinterpret_cast<const char*>(&value), sizeof value);
+}
+
+// The directory that an item belongs to.
+enum TPart
+{
+    Main,
+    Details,
+    Position
+};
+
+TPart PartOf(uint16_t id)
+{
+    const bool title = id >= 0x9C9B && id <= 0x9C9F;
+    return id < 32 ? Position : id >= 0x829A && id < 0xC000 && !title ? Details : Main;
+}
+}
+
+std::vector<TExifItem> ReadExif(QByteArrayView app1)
+{
+    if (app1.size() < Prefix + 8 || !app1.startsWith("Exif"))
+        return {};
+    TReader reader(app1.sliced(Prefix));
+    reader.Directory(reader.Number(4, 4), 0);
+    return std::move(reader.items);
+}
+
+QByteArray WriteExif(const std::vector<TExifItem>& items)
+{
+    std::vector<TExifItem> parts[3];
+    for (const TExifItem& item : items)
+        if (UnitOf(item.Type) > 0 && !item.Value.isEmpty())
+            parts[PartOf(item.Id)].push_back(item);
+    QByteArray out("Exif\0\0II*\0\x08\0\0\0", Prefix + 8);
+
+    // The main directory comes first and points at the two others, which are laid out behind it.
+    const auto sizeOf = [](const std::vector<TExifItem>& part, int links) {
+        qsizetype size = 2 + 12 * (part.size() + links) + 4;
+        for (const TExifItem& item : part)
+            size += item.Value.size() > 4 ? (item.Value.size() + 1) / 2 * 2 : 0;
+        return size;
+    };
+    const int links = !parts[Details].empty() + !parts[Position].empty();
+    quint32 next = quint32(8 + sizeOf(parts[Main], links));
+    for (const TPart part : {Details, Position}) {
+        if (parts[part].empty())
+            continue;
+        QByteArray link;
+        Put(link, next);
+        parts[Main].push_back({part == Details ? DetailsLink : PositionLink, 4, link});
+        next += quint32(sizeOf(parts[part], 0));
+    }
+    for (auto& part : parts) {
+        if (part.empty() && &part != parts)
+            continue;
+        std::stable_sort(part.begin(), part.end(), [](const auto& a, const auto& b) { return a.Id < b.Id; });
+        QByteArray values;
+        const qsizetype behind = out.size() - Prefix + 2 + 12 * qsizetype(part.size()) + 4;
+        Put(out, quint16(part.size()));
+        for (const TExifItem& item : part) {
+            Put(out, item.Id);
+            Put(out, item.Type);
+            Put(out, quint32(item.Value.size() / UnitOf(item.Type)));
+            if (item.Value.size() <= 4) {
+                out.append(item.Value.leftJustified(4, '\0'));
+                continue;
+            }
+            Put(out, quint32(behind + values.size()));
+            values.append(item.Value);
+            if (values.size() % 2)
+                values.append('\0');
+        }
+        Put(out, quint32(0));
+        out.append(values);
+    }
+    return out;
+}
+
+int OrientationOf(const std::vector<TExifItem>& items)
+{
+    for (const TExifItem& item : items)
+        if (item.Id == exOrientation && item.Value[0] >= 1 && item.Value[0] <= 8)
+            return item.Value[0];
+    return 1;
+}

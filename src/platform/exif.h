@@ -1,0 +1,29 @@
+#pragma once
+// The metadata that cameras write into JPEG files, as a flat list of its items.
+
+#include <QByteArray>
+
+#include <cstdint>
+#include <vector>
+
+enum TExifId : uint16_t
+{
+    exOrientation = 274,
+    exXResolution = 282,
+    exYResolution = 283,
+    exSoftware = 305
+};
+
+struct TExifItem
+{
+    uint16_t Id = 0;
+    uint16_t Type = 0;     // 1 bytes, 2 text, 3 16 bits, 4 32 bits, 5 fractions, 7 anything, 9 and 10 signed
+    QByteArray Value = {}; // little-endian
+};
+
+// Of a JPEG's APP1 segment, from "Exif" on. What cannot be read is left out.
+std::vector<TExifItem> ReadExif(QByteArrayView app1);
+QByteArray WriteExif(const std::vector<TExifItem>& items);
+
+// 1 to 8, 1 when the items name none.
+int OrientationOf(const std::vector<TExifItem>& items);

@@ -1,0 +1,12 @@
+#pragma once
+// Icon files of one picture.
+
+#include "platform/bitmap.h"
+
+#include <QByteArray>
+
+#include <optional>
+
+// In the picture's own size. The fourth byte of 32 bits is the alpha; pixels of the transparent colour are
+// clear.
+QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent = {});

@@ -1,0 +1,17 @@
+#pragma once
+// Windows metafiles: drawings stored as a list of commands.
+
+#include "platform/bitmap.h"
+
+#include <QByteArray>
+
+#include <optional>
+
+// The drawing on white, in 24 bits. Nothing when the bytes are neither a WMF nor an EMF file.
+std::optional<TBitmap> ReadMetafile(QByteArrayView file);
+bool IsWmf(QByteArrayView file);
+bool IsEmf(QByteArrayView file);
+
+// One picture; its pixels of the transparent colour let the ground through.
+QByteArray WriteWmf(const TBitmap& bitmap, std::optional<TColor> transparent = {});
+QByteArray WriteEmf(const TBitmap& bitmap, std::optional<TColor> transparent = {});

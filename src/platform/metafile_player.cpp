@@ -1,0 +1,1010 @@
+#include "platform/bmp.h"
+#include "platform/metafile.h"
+#include "platform/numbers.h"
+#include "platform/texts.h"
+
+#include <QFontMetricsF>
+#include <QPainter>
+#include <QPainterPath>
+#include <QtEndian>
+
+#include <cmath>
+#include <variant>
+
+namespace
+{
+// Reads numbers by their place; what lies outside reads as 0.
+class TBytes
+{
+public:
+    TBytes(QByteArrayView bytes) : data(bytes) {}
+
+    int Byte(qint64 at) const { return Get<quint8>(at); }
+    int Word(qint64 at) const { return Get<qint16>(at); }
+    int Int(qint64 at) const { return Get<qint32>(at); }
+    quint32 Size(qint64 at) const { return Get<quint32>(at); }
+    float Real(qint64 at) const { return Get<float>(at); }
+    qint64 Length() const { return data.size(); }
+    QByteArrayView Part(qint64 at, qint64 length) const
+    {
+        return at >= 0 && length >= 0 && at + length <= data.size() ? data.sliced(at, length)
+                                                                    : QByteArrayView();
+    }
+
+private:
+    QByteArrayView data;
+
+    template <class T> T Get(qint64 at) const
+    {
+        return at >= 0 && at + qint64(sizeof(T)) <= data.size() ? qFromLittleEndian<T>(data.data() + at)
+                                                                : T(0);
+    }
+};
+
+QColor ColorFrom(quint32 value)
+{
+    return QColor(value & 255, value >> 8 & 255, value >> 16 & 255);
+}
+
+// A bitmap in a record: its header and colours, then its pixels.
+QImage ImageFrom(QByteArrayView info, QByteArrayView bits, bool alpha = false)
+{
+    QByteArray file("BM\0\0\0\0\0\0\0\0", 10);
+    const auto start = qToLittleEndian(quint32(bits.isEmpty() ? 0 : 14 + info.size()));
+    file.append(reinterpret_cast<const char*>(&start), 4);
+    file.append(info).append(bits);
+    const auto bitmap = ReadBmp(file);
+    if (!bitmap)
+        return {};
+    if (alpha && bitmap->Bits() == 32)
+        return QImage(bitmap->Row(0), bitmap->Width(), bitmap->Height(), qsizetype(bitmap->Stride()),
+                      QImage::Format_ARGB32_Premultiplied)
+            .copy();
+    return bitmap->View().convertToFormat(QImage::Format_RGB32);
+}
+
+// Only a stored picture makes a drawing larger than about a metre.
+bool Sensible(int width, int height, qint64 filesize)
+{
+    return width > 0 && height > 0 && width <= 0x7FFF && height <= 0x7FFF &&
+           qint64(width) * height <= std::max<qint64>(1 << 24, filesize);
+}
+
+struct TFace
+{
+    QFont font;
+    double angle = 0; // degrees, counter-clockwise
+};
+
+// The commands of both formats, in the drawing's own coordinates.
+class TStage
+{
+public:
+    TStage(int width, int height) : image(width, height, QImage::Format_RGB32)
+    {
+        if (image.isNull())
+            throw std::bad_alloc();
+        image.fill(Qt::white);
+        painter.begin(&image);
+    }
+
+    using TObject = std::variant<std::monostate, QPen, QBrush, TFace>;
+    struct TState
+    {
+        QPointF windoworigin, vieworigin, position;
+        QSizeF window{1, 1}, view{1, 1};
+        QTransform world;
+        QPen pen{Qt::black, 0};
+        QBrush brush{Qt::white};
+        TFace face;
+        QColor textcolor = Qt::black, ground = Qt::white;
+        bool opaque = true;
+        int align = 0;
+        Qt::FillRule fill = Qt::OddEvenFill;
+        QPainter::CompositionMode mode = QPainter::CompositionMode_SourceOver;
+    };
+    TState now;
+    QTransform device; // from the view to the pixels
+
+    QTransform Transform() const
+    {
+        const double sx = now.view.width() / (now.window.width() ? now.window.width() : 1),
+                     sy = now.view.height() / (now.window.height() ? now.window.height() : 1);
+        return now.world *
+               QTransform(sx, 0, 0, sy, now.vieworigin.x() - now.windoworigin.x() * sx,
+                          now.vieworigin.y() - now.windoworigin.y() * sy) *
+               device;
+    }
+
+    void Save()
+    {
+        painter.save();
+        saved.push_back(now);
+    }
+    // A negative level counts from the newest.
+    void Restore(int level)
+    {
+        const int keep = level < 0 ? int(saved.size()) + level : level - 1;
+        while (keep >= 0 && int(saved.size()) > keep) {
+            now = saved.back();
+            saved.pop_back();
+            painter.restore();
+        }
+    }
+
+    void Draw(const QPainterPath& shape, bool filled = true)
+    {
+        const QPainterPath path = Transform().map(shape);
+        if (bracket) {
+            // A line that goes on where the last one ended belongs to its figure.
+            if (!filled && !bracket->isEmpty() && bracket->currentPosition() == path.elementAt(0))
+                bracket->connectPath(path);
+            else
+                bracket->addPath(path);
+            return;
+        }
+        Paint(path, true, filled);
+    }
+    void LineTo(QPointF point)
+    {
+        Lines({now.position, point}, false);
+        now.position = point;
+    }
+    void Lines(const QPolygonF& points, bool closed)
+    {
+        QPainterPath path;
+        path.addPolygon(points);
+        if (closed)
+            path.closeSubpath();
+        Draw(path, closed);
+    }
+    void Curves(const QPolygonF& points)
+    {
+        QPainterPath path(points.value(0));
+        for (int i = 1; i + 2 < points.size(); i += 3)
+            path.cubicTo(points[i], points[i + 1], points[i + 2]);
+        Draw(path, false);
+    }
+
+    enum TArc
+    {
+        arOpen,
+        arChord,
+        arPie
+    };
+    void Arc(QRectF box, QPointF from, QPointF to, TArc kind)
+    {
+        box = box.normalized();
+        const QPointF middle = box.center();
+        if (box.isEmpty())
+            return;
+        const auto angle = [&](QPointF point) {
+            return std::atan2(-(point.y() - middle.y()) / box.height(),
+                              (point.x() - middle.x()) / box.width()) *
+                   180 / M_PI;
+        };
+        double sweep = angle(to) - angle(from);
+        sweep += sweep <= 0 ? 360 : 0;
+        QPainterPath path;
+        if (kind == arPie)
+            path.moveTo(middle);
+        else
+            path.arcMoveTo(box, angle(from));
+        path.arcTo(box, angle(from), sweep);
+        if (kind != arOpen)
+            path.closeSubpath();
+        Draw(path, kind != arOpen);
+    }
+
+    void BeginPath() { bracket.emplace(); }
+    void EndPath()
+    {
+        if (bracket)
+            finished = *std::exchange(bracket, {});
+    }
+    void CloseFigure()
+    {
+        if (bracket)
+            bracket->closeSubpath();
+    }
+    void PaintPath(bool stroked, bool filled) { Paint(std::exchange(finished, {}), stroked, filled); }
+    void ClipToPath(int how)
+    {
+        painter.setClipPath(std::exchange(finished, {}), how == 1 ? Qt::IntersectClip : Qt::ReplaceClip);
+    }
+    void Clip(const QRectF& box)
+    {
+        QPainterPath path;
+        path.addRect(box);
+        painter.setClipPath(Transform().map(path), Qt::IntersectClip);
+    }
+    void ClipToPixels(const QPainterPath& area, int how)
+    {
+        if (how == 5 && area.isEmpty())
+            painter.setClipping(false);
+        else
+            painter.setClipPath(device.map(area), how == 1 ? Qt::IntersectClip : Qt::ReplaceClip);
+    }
+
+    // One of the ways to lay a picture, or the brush, onto the ground.
+    void Blit(const QRectF& target, const QImage& picture, const QRectF& source, quint32 operation,
+              double opacity = 1)
+    {
+        const QRectF box = Transform().mapRect(target.normalized());
+        painter.save();
+        painter.setOpacity(opacity);
+        painter.setCompositionMode(ModeOf(operation));
+        if (operation == 0xF00021 || operation == 0x000042 || operation == 0xFF0062) {
+            painter.fillRect(box, operation == 0xF00021 ? now.brush
+                                                        : QBrush(operation == 0x42 ? Qt::black : Qt::white));
+        } else if (operation == 0x550009) {
+            painter.fillRect(box, Qt::white);
+        } else if (!picture.isNull()) {
+            const bool sideways = target.width() < 0, headover = target.height() < 0;
+            painter.drawImage(box, sideways || headover ? picture.mirrored(sideways, headover) : picture,
+                              source);
+        }
+        painter.restore();
+    }
+
+    void Text(QPointF at, const QString& text, const std::vector<double>& steps)
+    {
+        const QTransform transform = Transform();
+        const double scale = std::sqrt(std::abs(transform.determinant()));
+        QFont font = now.face.font;
+        font.setPixelSize(std::max(1, Round(std::abs(font.pixelSize()) * scale)));
+        const QFontMetricsF metrics(font, &image);
+        double width = 0;
+        for (qsizetype i = 0; i < text.size() && !steps.empty(); ++i)
+            width += steps[std::min<std::size_t>(i, steps.size() - 1)] * scale;
+        if (steps.empty())
+            width = metrics.horizontalAdvance(text);
+
+        const bool current = now.align & 1;
+        painter.save();
+        painter.translate(transform.map(current ? now.position : at));
+        painter.rotate(-now.face.angle);
+        double x = (now.align & 6) == 6 ? -width / 2 : now.align & 2 ? -width : 0;
+        const double y = (now.align & 24) == 24 ? 0 : now.align & 8 ? -metrics.descent() : metrics.ascent();
+        if (now.opaque)
+            painter.fillRect(QRectF(x, y - metrics.ascent(), width, metrics.height()), now.ground);
+        painter.setFont(font);
+        painter.setPen(now.textcolor);
+        if (steps.empty())
+            painter.drawText(QPointF(x, y), text);
+        for (qsizetype i = 0; i < text.size() && !steps.empty(); ++i) {
+            painter.drawText(QPointF(x, y), text.mid(i, 1));
+            x += steps[std::min<std::size_t>(i, steps.size() - 1)] * scale;
+        }
+        painter.restore();
+        if (current)
+            now.position.rx() += width / (scale > 0 ? scale : 1);
+    }
+    void FillGround(const QRectF& box) { painter.fillRect(Transform().mapRect(box), now.ground); }
+    void SetPixel(QPointF at, QColor color)
+    {
+        painter.fillRect(QRectF(Transform().map(at), QSizeF(1, 1)), color);
+    }
+
+    void Select(const TObject& object)
+    {
+        if (const auto* pen = std::get_if<QPen>(&object))
+            now.pen = *pen;
+        else if (const auto* brush = std::get_if<QBrush>(&object))
+            now.brush = *brush;
+        else if (const auto* face = std::get_if<TFace>(&object))
+            now.face = *face;
+    }
+
+    void SetMode(int code)
+    {
+        using M = QPainter;
+        constexpr QPainter::CompositionMode modes[] = {
+            M::RasterOp_ClearDestination,        M::RasterOp_NotSourceAndNotDestination,
+            M::RasterOp_NotSourceAndDestination, M::RasterOp_NotSource,
+            M::RasterOp_SourceAndNotDestination, M::RasterOp_NotDestination,
+            M::RasterOp_SourceXorDestination,    M::RasterOp_NotSourceOrNotDestination,
+            M::RasterOp_SourceAndDestination,    M::RasterOp_NotSourceXorDestination,
+            M::CompositionMode_Destination,      M::RasterOp_NotSourceOrDestination,
+            M::CompositionMode_SourceOver,       M::RasterOp_SourceOrNotDestination,
+            M::RasterOp_SourceOrDestination,     M::RasterOp_SetDestination};
+        now.mode = modes[Clamp(code, 1, 16) - 1];
+    }
+
+    TBitmap Finish()
+    {
+        painter.end();
+        TBitmap bitmap = TBitmap::FromImage(image);
+        bitmap.SetBits(24);
+        return bitmap;
+    }
+
+private:
+    QImage image;
+    QPainter painter;
+    std::vector<TState> saved;
+    std::optional<QPainterPath> bracket; // shapes are collected here instead of painted
+    QPainterPath finished;
+
+    void Paint(QPainterPath path, bool stroked, bool filled)
+    {
+        path.setFillRule(now.fill);
+        QPen pen = stroked ? now.pen : QPen(Qt::NoPen);
+        pen.setWidthF(pen.widthF() * std::sqrt(std::abs(Transform().determinant())));
+        if (pen.widthF() <= 1)
+            pen.setWidth(0);
+        painter.setPen(pen);
+        painter.setBrush(filled ? now.brush : QBrush());
+        painter.setCompositionMode(now.mode);
+        painter.drawPath(path);
+        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+    }
+
+    static QPainter::CompositionMode ModeOf(quint32 operation)
+    {
+        switch (operation) {
+        case 0x8800C6:
+            return QPainter::RasterOp_SourceAndDestination;
+        case 0xEE0086:
+            return QPainter::RasterOp_SourceOrDestination;
+        case 0x660046:
+        case 0x550009:
+            return QPainter::RasterOp_SourceXorDestination;
+        case 0x330008:
+            return QPainter::RasterOp_NotSource;
+        case 0xBB0226:
+            return QPainter::RasterOp_NotSourceOrDestination;
+        default:
+            return QPainter::CompositionMode_SourceOver;
+        }
+    }
+};
+
+QPen PenOf(int style, double width, quint32 color)
+{
+    constexpr Qt::PenStyle styles[] = {Qt::SolidLine,   Qt::DashLine,       Qt::DotLine,
+                                       Qt::DashDotLine, Qt::DashDotDotLine, Qt::NoPen};
+    const int line = style & 15;
+    const Qt::PenCapStyle cap = style & 0x200 ? Qt::FlatCap : style & 0x100 ? Qt::SquareCap : Qt::RoundCap;
+    const Qt::PenJoinStyle join = style & 0x2000   ? Qt::MiterJoin
+                                  : style & 0x1000 ? Qt::BevelJoin
+                                                   : Qt::RoundJoin;
+    return QPen(ColorFrom(color), width, line < 6 ? styles[line] : Qt::SolidLine, cap, join);
+}
+
+QBrush BrushOf(int style, quint32 color, int hatch)
+{
+    constexpr Qt::BrushStyle hatches[] = {Qt::HorPattern,   Qt::VerPattern,   Qt::FDiagPattern,
+                                          Qt::BDiagPattern, Qt::CrossPattern, Qt::DiagCrossPattern};
+    return style == 1 ? QBrush()
+                      : QBrush(ColorFrom(color), style == 2 ? hatches[Clamp(hatch, 0, 5)] : Qt::SolidPattern);
+}
+
+TFace FaceOf(const QString& name, int height, int angle, int weight, bool italic, bool underline,
+             bool strikeout)
+{
+    QFont font(name);
+    // A positive height counts the space above the letters too.
+    font.setPixelSize(std::max(1, height < 0 ? -height : height * 4 / 5));
+    font.setBold(weight > 500);
+    font.setItalic(italic);
+    font.setUnderline(underline);
+    font.setStrikeOut(strikeout);
+    return {font, angle / 10.0};
+}
+
+class TObjects
+{
+public:
+    void Put(std::size_t index, TStage::TObject object)
+    {
+        if (index >= 0x10000)
+            return;
+        if (index >= all.size())
+            all.resize(index + 1);
+        all[index] = std::move(object);
+    }
+    // In the first free place.
+    void Add(TStage::TObject object)
+    {
+        std::size_t index = 0;
+        while (index < all.size() && all[index].index() != 0)
+            ++index;
+        Put(index, std::move(object));
+    }
+    void Delete(std::size_t index) { Put(index, {}); }
+    TStage::TObject Get(std::size_t index) const
+    {
+        return index < all.size() ? all[index] : TStage::TObject();
+    }
+
+private:
+    std::vector<TStage::TObject> all;
+};
+
+QPainterPath BoxPath(const QRectF& box)
+{
+    QPainterPath path;
+    path.addRect(box);
+    return path;
+}
+
+QPainterPath EllipsePath(const QRectF& box)
+{
+    QPainterPath path;
+    path.addEllipse(box);
+    return path;
+}
+
+QPainterPath RoundPath(const QRectF& box, double width, double height)
+{
+    QPainterPath path;
+    path.addRoundedRect(box.normalized(), std::abs(width) / 2, std::abs(height) / 2);
+    return path;
+}
+
+// ---- Windows metafiles: 16-bit records, arguments in reverse order
+
+constexpr quint32 PlaceableKey = 0x9AC6CDD7;
+
+class TWmfPlayer
+{
+public:
+    explicit TWmfPlayer(QByteArrayView file) : all(file) {}
+
+    std::optional<TBitmap> Play()
+    {
+        const bool placeable = all.Size(0) == PlaceableKey;
+        const qint64 start = placeable ? 22 : 0;
+        QRectF frame(QPointF(all.Word(6), all.Word(8)), QPointF(all.Word(10), all.Word(12)));
+        double scale = 96.0 / std::max(1, all.Word(14));
+        if (!placeable) {
+            frame = OwnFrame(start + 18);
+            scale = 1;
+        }
+        frame = frame.normalized();
+        const int width = Round(frame.width() * scale), height = Round(frame.height() * scale);
+        if (!Sensible(width, height, all.Length()))
+            return {};
+        TStage stage(width, height);
+        // The window is stretched over the picture.
+        stage.now.windoworigin = frame.topLeft();
+        stage.now.window = frame.size();
+        stage.now.view = QSizeF(width, height);
+        if (!ForRecords(start + 18,
+                        [&](int function, const TBytes& record) { Record(stage, function, record); }))
+            return {};
+        return stage.Finish();
+    }
+
+private:
+    TBytes all;
+    TObjects objects;
+
+    template <class F> bool ForRecords(qint64 at, F play) const
+    {
+        for (;;) {
+            const qint64 size = 2 * qint64(all.Size(at));
+            if (size < 6 || at + size > all.Length())
+                return false;
+            const int function = all.Word(at + 4) & 0xFFFF;
+            if (function == 0)
+                return true;
+            play(function, TBytes(all.Part(at + 6, size - 6)));
+            at += size;
+        }
+    }
+
+    QRectF OwnFrame(qint64 at) const
+    {
+        QPointF origin;
+        QSizeF size;
+        ForRecords(at, [&](int function, const TBytes& record) {
+            if (function == 0x020B)
+                origin = {double(record.Word(2)), double(record.Word(0))};
+            if (function == 0x020C && size.isEmpty())
+                size = QSizeF(record.Word(2), record.Word(0));
+        });
+        return {origin, size};
+    }
+
+    static QPolygonF Points(const TBytes& r, qint64 at, int count)
+    {
+        QPolygonF points;
+        for (int i = 0; i < count && at + 4 * i + 4 <= r.Length(); ++i)
+            points << QPointF(r.Word(at + 4 * i), r.Word(at + 4 * i + 2));
+        return points;
+    }
+
+    void Record(TStage& stage, int function, const TBytes& r)
+    {
+        auto& now = stage.now;
+        const auto point = [&](int place) { return QPointF(r.Word(2 * place + 2), r.Word(2 * place)); };
+        const auto box = [&](int place) { return QRectF(point(place + 2), point(place)); };
+        const auto picture = [&](int place) {
+            return ImageFrom(r.Part(2 * place, r.Length() - 2 * place), {});
+        };
+        const auto rect = [&](int place) {
+            return QRectF(point(place + 2), QSizeF(r.Word(2 * place + 2), r.Word(2 * place)));
+        };
+        switch (function) {
+        case 0x001E:
+            stage.Save();
+            break;
+        case 0x0127:
+            stage.Restore(r.Word(0));
+            break;
+        case 0x0201:
+            now.ground = ColorFrom(r.Size(0));
+            break;
+        case 0x0209:
+            now.textcolor = ColorFrom(r.Size(0));
+            break;
+        case 0x0102:
+            now.opaque = r.Word(0) == 2;
+            break;
+        case 0x0104:
+            stage.SetMode(r.Word(0));
+            break;
+        case 0x0106:
+            now.fill = r.Word(0) == 2 ? Qt::WindingFill : Qt::OddEvenFill;
+            break;
+        case 0x012E:
+            now.align = r.Word(0);
+            break;
+        case 0x020B:
+            now.windoworigin = point(0);
+            break;
+        case 0x020C:
+            now.window = QSizeF(r.Word(2), r.Word(0));
+            break;
+        case 0x0214:
+            now.position = point(0);
+            break;
+        case 0x0213:
+            stage.LineTo(point(0));
+            break;
+        case 0x0325:
+            stage.Lines(Points(r, 2, r.Word(0)), false);
+            break;
+        case 0x0324:
+            stage.Lines(Points(r, 2, r.Word(0)), true);
+            break;
+        case 0x0538: {
+            QPainterPath path;
+            qint64 at = 2 + 2 * qint64(std::max(0, r.Word(0)));
+            for (int i = 0; i < r.Word(0); ++i) {
+                path.addPolygon(Points(r, at, r.Word(2 + 2 * i)));
+                path.closeSubpath();
+                at += 4 * qint64(std::max(0, r.Word(2 + 2 * i)));
+            }
+            stage.Draw(path);
+            break;
+        }
+        case 0x041B:
+            stage.Draw(BoxPath(box(0)));
+            break;
+        case 0x0418:
+            stage.Draw(EllipsePath(box(0)));
+            break;
+        case 0x061C:
+            stage.Draw(RoundPath(box(2), r.Word(2), r.Word(0)));
+            break;
+        case 0x0817:
+            stage.Arc(box(4), point(2), point(0), TStage::arOpen);
+            break;
+        case 0x0830:
+            stage.Arc(box(4), point(2), point(0), TStage::arChord);
+            break;
+        case 0x081A:
+            stage.Arc(box(4), point(2), point(0), TStage::arPie);
+            break;
+        case 0x041F:
+            stage.SetPixel(point(2), ColorFrom(r.Size(0)));
+            break;
+        case 0x0416:
+            stage.Clip(box(0));
+            break;
+        case 0x0521: {
+            const int length = std::max(0, r.Word(0));
+            stage.Text(point(1 + (length + 1) / 2), FromAnsi(r.Part(2, length).toByteArray()), {});
+            break;
+        }
+        case 0x0A32: {
+            const int length = std::max(0, r.Word(4)), options = r.Word(6);
+            const int start = options & 6 ? 16 : 8;
+            if (options & 2)
+                stage.FillGround(QRectF(QPointF(r.Word(8), r.Word(10)), QPointF(r.Word(12), r.Word(14))));
+            // One step for each byte; a character of two bytes takes both.
+            const QByteArray bytes = r.Part(start, length).toByteArray();
+            const QString text = FromAnsi(bytes);
+            std::vector<double> steps;
+            const qint64 widths = start + (length + 1) / 2 * 2;
+            if (text.size() == bytes.size() && widths + 2 * length <= r.Length())
+                for (int i = 0; i < length; ++i)
+                    steps.push_back(r.Word(widths + 2 * i));
+            stage.Text(point(0), text, steps);
+            break;
+        }
+        case 0x02FA:
+            objects.Add(PenOf(r.Word(0), r.Word(2), r.Size(6)));
+            break;
+        case 0x02FC:
+            objects.Add(BrushOf(r.Word(0), r.Size(2), r.Word(6)));
+            break;
+        case 0x02FB: {
+            const QByteArray name = r.Part(18, std::min<qint64>(32, r.Length() - 18)).toByteArray();
+            objects.Add(FaceOf(FromAnsi(name.left(name.indexOf('\0'))), r.Word(0), r.Word(4), r.Word(8),
+                               r.Byte(10), r.Byte(11), r.Byte(12)));
+            break;
+        }
+        case 0x0142:
+            objects.Add(QBrush(picture(2)));
+            break;
+        case 0x00F7: // palettes and regions only take their place
+        case 0x01F9:
+        case 0x06FF:
+            objects.Add(QPen(Qt::NoPen));
+            break;
+        case 0x012D:
+            stage.Select(objects.Get(r.Word(0) & 0xFFFF));
+            break;
+        case 0x01F0:
+            objects.Delete(r.Word(0) & 0xFFFF);
+            break;
+        case 0x061D:
+            stage.Blit(rect(2), {}, {}, r.Size(0));
+            break;
+        case 0x0940:
+            stage.Blit(rect(4), picture(8), QRectF(point(2), QSizeF(r.Word(10), r.Word(8))), r.Size(0));
+            break;
+        case 0x0B41:
+            stage.Blit(rect(6), picture(10), QRectF(point(4), QSizeF(r.Word(6), r.Word(4))), r.Size(0));
+            break;
+        case 0x0F43:
+            stage.Blit(rect(7), picture(11), QRectF(point(5), QSizeF(r.Word(8), r.Word(6))), r.Size(0));
+            break;
+        }
+    }
+};
+
+// ---- Enhanced metafiles: 32-bit records
+
+class TEmfPlayer
+{
+public:
+    explicit TEmfPlayer(QByteArrayView file) : all(file) {}
+
+    std::optional<TBitmap> Play()
+    {
+        // The frame is given in hundredths of a millimetre of the device that the drawing was made for.
+        const double sx = all.Int(72) / (100.0 * std::max(1, all.Int(80))),
+                     sy = all.Int(76) / (100.0 * std::max(1, all.Int(84)));
+        dots = QSizeF(sx * 100, sy * 100);
+        const QRectF frame(all.Int(24) * sx, all.Int(28) * sy, (double(all.Int(32)) - all.Int(24)) * sx,
+                           (double(all.Int(36)) - all.Int(28)) * sy);
+        const int width = Round(frame.width()), height = Round(frame.height());
+        if (!Sensible(width, height, all.Length()))
+            return {};
+        TStage stage(width, height);
+        stage.device = QTransform::fromTranslate(-frame.x(), -frame.y());
+        for (qint64 at = all.Size(4);;) {
+            const quint32 type = all.Size(at), size = all.Size(at + 4);
+            if (size < 8 || at + size > all.Length())
+                return {};
+            if (type == 14)
+                return stage.Finish();
+            Record(stage, type, TBytes(all.Part(at, size)));
+            at += size;
+        }
+    }
+
+private:
+    TBytes all;
+    TObjects objects;
+    QSizeF dots; // per millimetre
+    bool stretched = false;
+
+    static QPointF PointAt(const TBytes& r, qint64 at) { return QPointF(r.Int(at), r.Int(at + 4)); }
+    static QRectF BoxAt(const TBytes& r, qint64 at) { return QRectF(PointAt(r, at), PointAt(r, at + 8)); }
+    static QPolygonF Points(const TBytes& r, qint64 at, quint32 count, bool small)
+    {
+        QPolygonF points;
+        for (quint32 i = 0; i < count && at + (small ? 4 : 8) <= r.Length(); ++i, at += small ? 4 : 8)
+            points << (small ? QPointF(r.Word(at), r.Word(at + 2)) : PointAt(r, at));
+        return points;
+    }
+    static QTransform MatrixAt(const TBytes& r, qint64 at)
+    {
+        return QTransform(r.Real(at), r.Real(at + 4), r.Real(at + 8), r.Real(at + 12), r.Real(at + 16),
+                          r.Real(at + 20));
+    }
+    // A picture whose four places and lengths stand at `at`.
+    static QImage PictureAt(const TBytes& r, qint64 at, bool alpha = false)
+    {
+        const auto info = r.Part(r.Size(at), r.Size(at + 4)), bits = r.Part(r.Size(at + 8), r.Size(at + 12));
+        return info.isEmpty() || bits.isEmpty() ? QImage() : ImageFrom(info, bits, alpha);
+    }
+
+    void SetMapMode(TStage::TState& now, int mode)
+    {
+        stretched = mode == 7 || mode == 8;
+        constexpr double units[] = {0, 0, 10, 100, 100 / 25.4, 1000 / 25.4, 1440 / 25.4}; // per millimetre
+        now.window = now.view = {1, 1};
+        if (mode >= 2 && mode <= 6) {
+            now.window = QSizeF(units[mode], -units[mode]);
+            now.view = dots;
+        }
+    }
+
+    void Poly(TStage& stage, const TBytes& r, bool small, bool closed)
+    {
+        const quint32 parts = r.Size(24);
+        qint64 at = 32 + 4 * qint64(parts);
+        QPainterPath path;
+        for (quint32 i = 0; i < parts && at <= r.Length(); ++i) {
+            const quint32 count = r.Size(32 + 4 * qint64(i));
+            path.addPolygon(Points(r, at, count, small));
+            if (closed)
+                path.closeSubpath();
+            at += (small ? 4 : 8) * qint64(count);
+        }
+        stage.Draw(path, closed);
+    }
+
+    void Text(TStage& stage, const TBytes& r, bool wide)
+    {
+        const quint32 length = r.Size(44), options = r.Size(52);
+        const auto bytes = r.Part(r.Size(48), qint64(length) * (wide ? 2 : 1)).toByteArray();
+        const QString text =
+            wide ? QString::fromUtf16(reinterpret_cast<const char16_t*>(bytes.constData()), bytes.size() / 2)
+                 : FromAnsi(bytes);
+        if (options & 2)
+            stage.FillGround(BoxAt(r, 56));
+        std::vector<double> steps;
+        const qint64 widths = r.Size(72);
+        if (widths > 0 && text.size() == length && widths + 4 * qint64(length) <= r.Length())
+            for (quint32 i = 0; i < length; ++i)
+                steps.push_back(r.Int(widths + 4 * qint64(i)));
+        stage.Text(PointAt(r, 36), text, steps);
+    }
+
+    void Record(TStage& stage, quint32 type, const TBytes& r)
+    {
+        auto& now = stage.now;
+        const bool small = type >= 85 && type <= 91;
+        const auto points = [&] { return Points(r, 28, r.Size(24), small); };
+        const auto onward = [&] {
+            QPolygonF all = points();
+            all.prepend(now.position);
+            now.position = all.last();
+            return all;
+        };
+        switch (type) {
+        case 2:
+        case 85:
+            stage.Curves(points());
+            break;
+        case 3:
+        case 86:
+            stage.Lines(points(), true);
+            break;
+        case 4:
+        case 87:
+            stage.Lines(points(), false);
+            break;
+        case 5:
+        case 88:
+            stage.Curves(onward());
+            break;
+        case 6:
+        case 89:
+            stage.Lines(onward(), false);
+            break;
+        case 7:
+        case 90:
+            Poly(stage, r, small, false);
+            break;
+        case 8:
+        case 91:
+            Poly(stage, r, small, true);
+            break;
+        case 9:
+            if (stretched)
+                now.window = QSizeF(r.Int(8), r.Int(12));
+            break;
+        case 10:
+            now.windoworigin = PointAt(r, 8);
+            break;
+        case 11:
+            if (stretched)
+                now.view = QSizeF(r.Int(8), r.Int(12));
+            break;
+        case 12:
+            now.vieworigin = PointAt(r, 8);
+            break;
+        case 15:
+            stage.SetPixel(PointAt(r, 8), ColorFrom(r.Size(16)));
+            break;
+        case 17:
+            SetMapMode(now, r.Int(8));
+            break;
+        case 18:
+            now.opaque = r.Int(8) == 2;
+            break;
+        case 19:
+            now.fill = r.Int(8) == 2 ? Qt::WindingFill : Qt::OddEvenFill;
+            break;
+        case 20:
+            stage.SetMode(r.Int(8));
+            break;
+        case 22:
+            now.align = r.Int(8);
+            break;
+        case 24:
+            now.textcolor = ColorFrom(r.Size(8));
+            break;
+        case 25:
+            now.ground = ColorFrom(r.Size(8));
+            break;
+        case 27:
+            now.position = PointAt(r, 8);
+            break;
+        case 30:
+            stage.Clip(BoxAt(r, 8));
+            break;
+        case 33:
+            stage.Save();
+            break;
+        case 34:
+            stage.Restore(r.Int(8));
+            break;
+        case 35:
+            now.world = MatrixAt(r, 8);
+            break;
+        case 36: {
+            const QTransform matrix = MatrixAt(r, 8);
+            const int how = r.Int(32);
+            now.world = how == 1   ? QTransform()
+                        : how == 2 ? matrix * now.world
+                        : how == 3 ? now.world * matrix
+                                   : matrix;
+            break;
+        }
+        case 37:
+            SelectObject(stage, r.Size(8));
+            break;
+        case 38:
+            objects.Put(r.Size(8), PenOf(r.Int(12), r.Int(16), r.Size(24)));
+            break;
+        case 39:
+            objects.Put(r.Size(8), BrushOf(r.Int(12), r.Size(16), r.Int(20)));
+            break;
+        case 40:
+            objects.Delete(r.Size(8));
+            break;
+        case 42:
+            stage.Draw(EllipsePath(BoxAt(r, 8)));
+            break;
+        case 43:
+            stage.Draw(BoxPath(BoxAt(r, 8)));
+            break;
+        case 44:
+            stage.Draw(RoundPath(BoxAt(r, 8), r.Int(24), r.Int(28)));
+            break;
+        case 45:
+            stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arOpen);
+            break;
+        case 46:
+            stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arChord);
+            break;
+        case 47:
+            stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arPie);
+            break;
+        case 54:
+            stage.LineTo(PointAt(r, 8));
+            break;
+        case 59:
+            stage.BeginPath();
+            break;
+        case 60:
+            stage.EndPath();
+            break;
+        case 61:
+            stage.CloseFigure();
+            break;
+        case 62:
+            stage.PaintPath(false, true);
+            break;
+        case 63:
+            stage.PaintPath(true, true);
+            break;
+        case 64:
+            stage.PaintPath(true, false);
+            break;
+        case 67:
+            stage.ClipToPath(r.Int(8));
+            break;
+        case 75: {
+            QPainterPath area;
+            for (qint64 at = 48; at + 16 <= 16 + qint64(r.Size(8)) && at + 16 <= r.Length(); at += 16)
+                area.addRect(BoxAt(r, at));
+            stage.ClipToPixels(area, r.Int(12));
+            break;
+        }
+        case 76: // the picture in its own size, stretched, with its alpha
+        case 77:
+        case 114: {
+            const QRectF target(PointAt(r, 24), QSizeF(r.Int(32), r.Int(36)));
+            const QSizeF size = type == 76 ? target.size() : QSizeF(r.Int(100), r.Int(104));
+            const quint32 blend = r.Size(40);
+            const QRectF source(PointAt(r, 44), size);
+            if (type == 114)
+                stage.Blit(target, PictureAt(r, 84, blend >> 24 == 1), source, 0,
+                           (blend >> 16 & 255) / 255.0);
+            else
+                stage.Blit(target, PictureAt(r, 84), source, blend);
+            break;
+        }
+        case 81:
+            stage.Blit(QRectF(PointAt(r, 24), QSizeF(r.Int(72), r.Int(76))), PictureAt(r, 48),
+                       QRectF(PointAt(r, 32), QSizeF(r.Int(40), r.Int(44))), r.Size(68));
+            break;
+        case 82: {
+            const QByteArray name = r.Part(40, 64).toByteArray();
+            QString family =
+                QString::fromUtf16(reinterpret_cast<const char16_t*>(name.constData()), name.size() / 2);
+            family.truncate(std::max<qsizetype>(family.indexOf(QChar(0)), 0));
+            objects.Put(r.Size(8),
+                        FaceOf(family, r.Int(12), r.Int(20), r.Int(28), r.Byte(32), r.Byte(33), r.Byte(34)));
+            break;
+        }
+        case 83:
+            Text(stage, r, false);
+            break;
+        case 84:
+            Text(stage, r, true);
+            break;
+        case 95:
+            objects.Put(r.Size(8), PenOf(r.Int(28), r.Int(32), r.Size(40)));
+            break;
+        }
+    }
+
+    void SelectObject(TStage& stage, quint32 index)
+    {
+        if (!(index & 0x80000000))
+            return stage.Select(objects.Get(index));
+        // The system's own brushes and pens.
+        constexpr quint32 greys[] = {0xFFFFFF, 0xC0C0C0, 0x808080, 0x404040, 0};
+        const quint32 stock = index & 0xFF;
+        if (stock < 5)
+            stage.now.brush = QBrush(ColorFrom(greys[stock]));
+        else if (stock == 5)
+            stage.now.brush = QBrush();
+        else if (stock == 6 || stock == 7)
+            stage.now.pen = QPen(stock == 6 ? Qt::white : Qt::black, 0);
+        else if (stock == 8)
+            stage.now.pen = QPen(Qt::NoPen);
+    }
+};
+}
+
+bool IsWmf(QByteArrayView file)
+{
+    const TBytes bytes(file);
+    return bytes.Size(0) == PlaceableKey ||
+           (bytes.Size(0) == 0x00090001 && (bytes.Word(4) & 0xFEFF) == 0x0200) ||
+           (bytes.Size(0) == 0x00090001 && bytes.Word(4) == 0x0300);
+}
+
+bool IsEmf(QByteArrayView file)
+{
+    const TBytes bytes(file);
+    return bytes.Size(0) == 1 && bytes.Size(40) == 0x464D4520 && bytes.Size(4) >= 88;
+}
+
+std::optional<TBitmap> ReadMetafile(QByteArrayView file)
+{
+    return IsWmf(file) ? TWmfPlayer(file).Play() : IsEmf(file) ? TEmfPlayer(file).Play() : std::nullopt;
+}

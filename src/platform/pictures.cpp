@@ -1,0 +1,249 @@
+#include "platform/pictures.h"
+
+#include "platform/bmp.h"
+#include "platform/exif.h"
+#include "platform/files.h"
+#include "platform/gif.h"
+#include "platform/jpeg.h"
+#include "platform/metafile.h"
+#include "platform/numbers.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QFileInfo>
+#include <QImageReader>
+
+#include <unistd.h>
+
+namespace
+{
+QByteArray Content(const QString& path, qint64 length = -1)
+{
+    QFile file(FindFile(path));
+    if (!file.open(QIODevice::ReadOnly))
+        return {};
+    return length < 0 ? file.readAll() : file.read(length);
+}
+
+// Half of the machine's memory for one picture.
+void AllowLargePictures()
+{
+    static const bool once = [] {
+        const qint64 megabytes = qint64(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) >> 21;
+        QImageReader::setAllocationLimit(int(std::clamp<qint64>(megabytes, 256, INT_MAX)));
+        return true;
+    }();
+    Q_UNUSED(once);
+}
+
+TPictureFile FromGif(const TGIFImage& gif, int frame)
+{
+    TBitmap picture(gif.Width, gif.Height, 24);
+    gif.Draw(picture, 0, 0, frame);
+    if (gif.IsTransparent()) {
+        // What two grounds agree on is covered.
+        TBitmap other(gif.Width, gif.Height, 24);
+        other.FillColor(clBlack);
+        gif.Draw(other, 0, 0, frame);
+        TBitmap covered = TBitmap::Raw(gif.Width, gif.Height, 32);
+        for (int y = 0; y < gif.Height; ++y)
+            for (int x = 0; x < gif.Width; ++x) {
+                const TPixel pixel = picture.Pixel(x, y);
+                covered.Pixels32(y)[x] = {pixel.b, pixel.g, pixel.r,
+                                          uint8_t(pixel == other.Pixel(x, y) ? 255 : 0)};
+            }
+        picture = std::move(covered);
+    }
+    return {
+        .Bitmap = std::move(picture), .Format = "gif", .Indexed = true, .FrameCount = int(gif.Frames.size())};
+}
+
+int OrientationOf(QImageIOHandler::Transformations turn)
+{
+    switch (turn) {
+    case QImageIOHandler::TransformationMirror:
+        return 2;
+    case QImageIOHandler::TransformationRotate180:
+        return 3;
+    case QImageIOHandler::TransformationFlip:
+        return 4;
+    case QImageIOHandler::TransformationFlipAndRotate90:
+        return 5;
+    case QImageIOHandler::TransformationRotate90:
+        return 6;
+    case QImageIOHandler::TransformationMirrorAndRotate90:
+        return 7;
+    case QImageIOHandler::TransformationRotate270:
+        return 8;
+    default:
+        return 1;
+    }
+}
+
+// An icon file holds one picture in several sizes.
+int LargestOf(QImageReader& reader)
+{
+    int largest = 0;
+    qint64 most = 0;
+    for (int i = 0; i < reader.imageCount() && reader.jumpToImage(i); ++i) {
+        const QSize size = reader.size();
+        if (qint64(size.width()) * size.height() > most) {
+            most = qint64(size.width()) * size.height();
+            largest = i;
+        }
+    }
+    return largest;
+}
+
+std::optional<TPictureFile> FromOtherFormat(QByteArray& content, const QString& suffix, int frame)
+{
+    AllowLargePictures();
+    QBuffer buffer(&content);
+    buffer.open(QIODevice::ReadOnly);
+    QImageReader reader(&buffer);
+    reader.setDecideFormatFromContent(true);
+    reader.setAutoTransform(false);
+    if (!reader.canRead())
+        reader.setFormat(suffix.toLower().toLatin1());
+    const QByteArray format = reader.format();
+    // Drawings may name other files; the editor reads pictures only.
+    if (!reader.canRead() || format.startsWith("svg"))
+        return {};
+    // A packed byte gives 1032 others at the most, each of up to 8 pixels.
+    const QSize size = reader.size();
+    if (format == "png" && qint64(size.width()) * size.height() / 8256 > content.size())
+        return {};
+
+    TPictureFile file{.Bitmap = {}, .Format = format, .FrameCount = std::max(reader.imageCount(), 1)};
+    if (format == "ico")
+        frame = LargestOf(reader);
+    if ((frame > 0 || format == "ico") && !reader.jumpToImage(frame))
+        return {};
+    file.Orientation = OrientationOf(reader.transformation());
+    const QImage image = reader.read();
+    if (image.isNull())
+        return {};
+    file.Indexed = image.format() == QImage::Format_Indexed8;
+    file.Dpi = Round(image.dotsPerMeterX() * 0.0254);
+    file.Bitmap = TBitmap::FromImage(image);
+    return file;
+}
+
+std::optional<TPictureFile> Read(QByteArray content, const QString& suffix, int frame)
+{
+    if (content.startsWith("BM")) {
+        int dpi = 0;
+        auto bitmap = ReadBmp(content, &dpi);
+        if (!bitmap)
+            return {};
+        OpaqueIfUnused(*bitmap);
+        const bool indexed = bitmap->Bits() == 8;
+        return TPictureFile{.Bitmap = std::move(*bitmap), .Format = "bmp", .Indexed = indexed, .Dpi = dpi};
+    }
+    if (content.startsWith("\xFF\xD8")) {
+        auto jpeg = ReadJpeg(content);
+        if (!jpeg)
+            return {};
+        const int orientation = OrientationOf(ReadExif(jpeg->App1));
+        return TPictureFile{.Bitmap = std::move(jpeg->Bitmap),
+                            .Format = "jpg",
+                            .Dpi = jpeg->Dpi,
+                            .Orientation = orientation,
+                            .App1 = std::move(jpeg->App1)};
+    }
+    if (content.startsWith("GIF")) {
+        const auto gif = ReadGif(content);
+        return gif && frame < int(gif->Frames.size()) ? std::optional(FromGif(*gif, frame)) : std::nullopt;
+    }
+    if (IsWmf(content) || IsEmf(content)) {
+        auto drawing = ReadMetafile(content);
+        if (!drawing)
+            return {};
+        return TPictureFile{.Bitmap = std::move(*drawing), .Format = IsWmf(content) ? "wmf" : "emf"};
+    }
+    return FromOtherFormat(content, suffix, frame);
+}
+
+// A quarter turn clockwise.
+template <class T> TBitmap Turned(const TBitmap& bitmap)
+{
+    TBitmap turned = TBitmap::Raw(bitmap.Height(), bitmap.Width(), bitmap.Bits());
+    for (int y = 0; y < turned.Height(); ++y) {
+        T* const row = reinterpret_cast<T*>(turned.Row(y));
+        for (int x = 0; x < turned.Width(); ++x)
+            row[x] = reinterpret_cast<const T*>(bitmap.Row(bitmap.Height() - 1 - x))[y];
+    }
+    return turned;
+}
+}
+
+std::optional<TPictureFile> ReadPicture(const QString& path, int frame)
+{
+    try {
+        return Read(Content(path), QFileInfo(path).suffix(), frame);
+    } catch (const std::bad_alloc&) {
+        return {};
+    }
+}
+
+std::optional<TGIFImage> ReadGifFile(const QString& path)
+{
+    return ReadGif(Content(path));
+}
+
+TBitmap Upright(TBitmap bitmap, int orientation)
+{
+    const int turns = orientation == 6 ? 1 : orientation == 3 ? 2 : orientation == 8 ? 3 : 0;
+    if (turns > 0 && bitmap.Bits() < 24)
+        bitmap.SetBits(24);
+    for (int i = 0; i < turns; ++i)
+        bitmap = bitmap.Bits() == 24 ? Turned<TPixel>(bitmap) : Turned<TPixel32>(bitmap);
+    return bitmap;
+}
+
+bool LoadImageFile(const QString& FileName, TBitmap& Bitmap)
+{
+    auto file = ReadPicture(FileName);
+    if (!file)
+        return false;
+    try {
+        // The exchange file between the two programs keeps its own depth.
+        if (FileName.endsWith(".bmpt", Qt::CaseInsensitive)) {
+            Bitmap = std::move(file->Bitmap);
+            return true;
+        }
+        const bool alpha = file->Bitmap.Bits() == 32;
+        if (!alpha)
+            file->Bitmap.SetBits(24);
+        TBitmap upright = Upright(std::move(file->Bitmap), file->Orientation);
+        if (file->Indexed && !alpha) {
+            upright.SetBits(32);
+            OpaqueIfUnused(upright);
+        }
+        Bitmap = std::move(upright);
+        return true;
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
+}
+
+std::optional<TBitmap> LoadPicture(const QString& path)
+{
+    auto file = ReadPicture(path);
+    return file ? std::optional(std::move(file->Bitmap)) : std::nullopt;
+}
+
+bool isBmpfile(const QString& filename)
+{
+    return Content(filename, 2) == "BM";
+}
+
+bool isGiffile(const QString& filename)
+{
+    return Content(filename, 3) == "GIF";
+}
+
+bool isjpgfile(const QString& filename)
+{
+    return Content(filename, 2) == "\xFF\xD8";
+}

@@ -1,0 +1,40 @@
+#pragma once
+// Any picture file, recognised by its content.
+
+#include "platform/bitmap.h"
+#include "platform/gif.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <optional>
+
+struct TPictureFile
+{
+    TBitmap Bitmap;       // as stored, not turned. 32 bits: straight alpha; else the file has none
+    QByteArray Format;    // "bmp", "jpg", "gif", "wmf", "emf", "png", "tiff", ...
+    bool Indexed = false; // stored with a palette of up to 256 colours
+    int Dpi = 0;          // 0 when the file names none
+    int Orientation = 1;  // by EXIF, 1 to 8
+    int FrameCount = 1;
+    QByteArray App1 = {}; // a JPEG's camera data: see exif.h
+};
+
+std::optional<TPictureFile> ReadPicture(const QString& path, int frame = 0);
+
+std::optional<TGIFImage> ReadGifFile(const QString& path);
+
+// Turned as the EXIF orientations 3, 6 and 8 ask; the mirrored ones are left alone.
+TBitmap Upright(TBitmap bitmap, int orientation);
+
+// PNG, TIFF and JPEG files on their way into layers: upright, 32 bits for an alpha or a palette, else 24. The
+// bitmap stays as it is on failure.
+bool LoadImageFile(const QString& FileName, TBitmap& Bitmap);
+
+// Every other picture, as it is stored.
+std::optional<TBitmap> LoadPicture(const QString& path);
+
+// By the first bytes.
+bool isBmpfile(const QString& filename);
+bool isGiffile(const QString& filename);
+bool isjpgfile(const QString& filename);

@@ -1,0 +1,155 @@
+#include "platform/rex.h"
+
+#include "platform/bmp.h"
+#include "platform/files.h"
+#include "platform/jpeg.h"
+
+#include <QFile>
+#include <QtEndian>
+
+namespace
+{
+constexpr int HeaderSize = 40;
+enum TKind : quint8
+{
+    pkBmp,
+    pkJpeg,
+    pkGif
+};
+
+// One of the three pictures in the file.
+struct TPart
+{
+    bool present;
+    quint8 kind;
+    qint64 offset, size;
+};
+
+class TContainer
+{
+public:
+    TPart preview{}, picture{}, alpha{};
+
+    explicit TContainer(const QString& path) : file(FindFile(path))
+    {
+        if (!file.open(QIODevice::ReadOnly))
+            return;
+        const QByteArray header = file.read(HeaderSize);
+        if (header.size() < HeaderSize || !header.startsWith("XR") || Number<quint16>(header, 2) != 256)
+            return;
+        const auto byte = [&](int at) { return quint8(header[at]); };
+        preview = {byte(4) != 0, byte(5), HeaderSize, Number<quint32>(header, 8)};
+        picture = {true, byte(13), Number<quint32>(header, 16), Number<quint32>(header, 20)};
+        alpha = {byte(12) != 0, byte(14), Number<quint32>(header, 24), Number<quint32>(header, 28)};
+    }
+
+    QByteArray Bytes(const TPart& part)
+    {
+        return part.present && part.offset + part.size <= file.size() && file.seek(part.offset)
+                   ? file.read(part.size)
+                   : QByteArray();
+    }
+    std::optional<TBitmap> Bitmap(const TPart& part)
+    {
+        const QByteArray bytes = Bytes(part);
+        if (part.kind == pkBmp) {
+            auto bitmap = ReadBmp(bytes);
+            if (bitmap)
+                OpaqueIfUnused(*bitmap);
+            return bitmap;
+        }
+        if (part.kind == pkJpeg) {
+            auto jpeg = ReadJpeg(bytes);
+            return jpeg ? std::optional(std::move(jpeg->Bitmap)) : std::nullopt;
+        }
+        auto gif = part.kind == pkGif ? ReadGif(bytes) : std::nullopt;
+        return gif ? std::optional(std::move(gif->Frames[0].Image)) : std::nullopt;
+    }
+
+private:
+    QFile file;
+
+    template <class T> static T Number(const QByteArray& header, int at)
+    {
+        return qFromLittleEndian<T>(header.data() + at);
+    }
+};
+
+QByteArray GifOf(const TBitmap& picture)
+{
+    TGIFImage gif;
+    gif.Width = picture.Width();
+    gif.Height = picture.Height();
+    gif.Frames.push_back({.Image = picture});
+    return WriteGif(gif);
+}
+}
+
+std::optional<TBitmap> ReadRex(const QString& path)
+{
+    TContainer container(path);
+    auto picture = container.Bitmap(container.picture);
+    if (!picture || !container.alpha.present)
+        return picture;
+    auto alpha = container.Bitmap(container.alpha);
+    if (!alpha || alpha->Width() < picture->Width() || alpha->Height() < picture->Height())
+        return {};
+    picture->SetBits(32);
+    if (alpha->Bits() != 8)
+        alpha->SetBits(24);
+    for (int y = 0; y < picture->Height(); ++y)
+        for (int x = 0; x < picture->Width(); ++x)
+            picture->Pixels32(y)[x].a = alpha->Bits() == 8 ? alpha->Row(y)[x] : alpha->Pixel(x, y).r;
+    return picture;
+}
+
+std::optional<TBitmap> ReadRexPicture(const QString& path)
+{
+    TContainer container(path);
+    return container.Bitmap(container.picture);
+}
+
+std::optional<TBitmap> ReadRexPreview(const QString& path)
+{
+    TContainer container(path);
+    return container.Bitmap(container.preview);
+}
+
+std::optional<TGIFImage> ReadRexGif(const QString& path)
+{
+    TContainer container(path);
+    if (container.alpha.present || container.picture.kind != pkGif)
+        return {};
+    return ReadGif(container.Bytes(container.picture));
+}
+
+QByteArray WriteRex(const TBitmap& picture, const TBitmap& preview)
+{
+    const TJpegOptions fine{.Quality = 95, .Subsampling = false};
+    const bool indexed = picture.Bits() == 8;
+    const QByteArray small = WriteJpeg(preview, fine),
+                     image = indexed ? GifOf(picture) : WriteJpeg(picture, fine);
+    QByteArray alpha;
+    if (picture.Bits() == 32) {
+        TBitmap plane = TBitmap::Raw(picture.Width(), picture.Height(), 8);
+        for (int y = 0; y < picture.Height(); ++y)
+            for (int x = 0; x < picture.Width(); ++x)
+                plane.Row(y)[x] = picture.Pixels32(y)[x].a;
+        alpha = GifOf(plane);
+    }
+    QByteArray header(HeaderSize, '\0');
+    const auto put = [&](int at, auto value) { qToLittleEndian(value, header.data() + at); };
+    header.replace(0, 2, "XR");
+    put(2, quint16(256));
+    header[4] = 1;
+    header[5] = pkJpeg;
+    put(8, quint32(small.size()));
+    header[12] = !alpha.isEmpty();
+    header[13] = indexed ? pkGif : pkJpeg;
+    header[14] = pkGif;
+    put(16, quint32(HeaderSize + small.size()));
+    put(20, quint32(image.size()));
+    put(24, quint32(HeaderSize + small.size() + image.size()));
+    put(28, quint32(alpha.size()));
+    return header + small + image + alpha;
+}

@@ -1,0 +1,210 @@
+#include "shell/color_table.h"
+
+#include "platform/files.h"
+#include "platform/numbers.h"
+#include "shell/main_window.h"
+#include "shell/toolbox.h"
+#include "ui/color_box.h"
+#include "ui/color_swatch.h"
+#include "ui/controls.h"
+#include "ui/icons.h"
+
+#include <QFile>
+#include <QGridLayout>
+#include <QListWidget>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QTabWidget>
+#include <QToolButton>
+#include <QVBoxLayout>
+#include <QtEndian>
+
+namespace kvimage
+{
+constexpr int Columns = 16, Rows = 5;
+constexpr int FileSize = 324;
+
+// 0xRRGGBB, as a user writes them.
+constexpr int ChartColors[Rows][Columns] = {
+    {0xFF0000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF, 0xFF00FF, 0xFFFFFF, 0xE6E6E6, 0xDADADA, 0xCDCDCD,
+     0xC0C0C0, 0xB4B4B4, 0xA8A8A8, 0x9A9A9A, 0x8D8D8D, 0x818181},
+    {0xEE1D24, 0xFFF100, 0x00A650, 0x00AEEF, 0x2F3192, 0xED008C, 0x747474, 0x666666, 0x595959, 0x4B4B4B,
+     0x3E3E3E, 0x303030, 0x212121, 0x131313, 0x0A0A0A, 0x000000},
+    {0xF7977A, 0xFBAD82, 0xFDC68C, 0xFFF799, 0xC6DF9C, 0xA4D49D, 0x81CA9D, 0x7BCDC9, 0x6CCFF7, 0x7CA6D8,
+     0x8293CA, 0x8881BE, 0xA286BD, 0xBC8CBF, 0xF49BC1, 0xF5999D},
+    {0xEE1D24, 0xF16522, 0xF7941D, 0xFFF100, 0x8FC63D, 0x37B44A, 0x00A650, 0x00A99E, 0x00AEEF, 0x0072BC,
+     0x0054A5, 0x2F3192, 0x652C91, 0x91278F, 0xED008C, 0xEE105A},
+    {0x790000, 0x7B3000, 0x7C4900, 0x827A00, 0x3E6617, 0x045F20, 0x005824, 0x005951, 0x005B7E, 0x003562,
+     0x002056, 0x0C004B, 0x31004A, 0x4B0048, 0x7A0045, 0x7A0026},
+};
+
+// The grid of colours. A click takes the colour of the pixel, lines included.
+class TColorGrid : public QWidget
+{
+public:
+    TColorGrid(QWidget* parent, const TColor* colors, std::function<void(TColor)> picked)
+        : QWidget(parent), colors(colors), picked(std::move(picked))
+    {
+        setCursor(Qt::CrossCursor);
+        setMinimumHeight(50);
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        QPainter painter(this);
+        const double a = double(width()) / Columns, c = double(height()) / Rows;
+        for (int i = 0; i < Columns; i++)
+            for (int j = 0; j < Rows; j++) {
+                const int left = Round(a * i), top = Round(c * j);
+                const QRect cell(left, top, Round(a * i + a) - left, Round(c * j + c) - top);
+                painter.fillRect(cell, QColorOf(colors[Columns * j + i]));
+                painter.fillRect(cell.left(), cell.top(), cell.width(), 1, Qt::black);
+                painter.fillRect(cell.left(), cell.top(), 1, cell.height(), Qt::black);
+            }
+        painter.drawRect(0, 0, width() - 1, height() - 1);
+    }
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        const QPoint at = event->position().toPoint();
+        if (rect().contains(at))
+            picked(::ColorOf(grab(QRect(at, QSize(1, 1))).toImage().pixelColor(0, 0)));
+    }
+
+private:
+    const TColor* colors;
+    std::function<void(TColor)> picked;
+};
+
+TCor::TCor(TForm1& main) : TPalette(&main, "TCor", "颜色表", Qt::RightDockWidgetArea), main(main)
+{
+    CustomCors[80] = 0;
+    for (int i = 0; i < Columns * Rows; i++) {
+        const int rgb = ChartColors[i / Columns][i % Columns];
+        CustomCors[i] = ColorOf(rgb >> 16, rgb >> 8 & 255, rgb & 255);
+    }
+    LoadCustomColor();
+
+    auto* pages = Named(new QTabWidget(this), "PageControl1");
+    pages->setDocumentMode(true);
+    pages->addTab(MakeColors(), "常用颜色");
+    pages->addTab(MakeAdjustments(), "调整图层");
+    pages->addTab(MakeStyles(), "图层样式");
+    connect(pages, &QTabWidget::currentChanged, this, [this] {
+        if (ContentRootPath() != oldStylePath)
+            UpdateStyleFileList();
+    });
+    setWidget(pages);
+}
+
+QWidget* TCor::MakeColors()
+{
+    auto* page = new QWidget(this);
+    auto* column = new QVBoxLayout(page);
+    column->setContentsMargins(2, 3, 2, 2);
+    column->setSpacing(3);
+    PaintBox1 = Named(new TColorGrid(page, CustomCors.data(),
+                                     [this](TColor color) {
+                                         Select(color);
+                                         main.Tools().SetForeColor(color);
+                                     }),
+                      "PaintBox1");
+    ColorBox1 = Named(new TColorBox(page, true), "ColorBox1");
+    column->addWidget(PaintBox1, 1);
+    column->addWidget(ColorBox1);
+    connect(ColorBox1, &TColorBox::Chosen, this, [this] {
+        main.Tools().SetForeColor(ColorBox1->Selected());
+        AddCustomColor(ColorBox1->Selected());
+    });
+    return page;
+}
+
+// Each button runs a command of the menu "新建调整图层".
+QWidget* TCor::MakeAdjustments()
+{
+    static const struct
+    {
+        const char *Name, *Hint, *Icon, *Item;
+    } rows[] = {
+        {"Image3", "反色", "adjust-101", "N482"},        {"Image4", "灰度", "adjust-102", "N491"},
+        {"Image5", "亮度/对比度", "adjust-103", "N483"}, {"Image2", "高质量饱和度", "adjust-104", "N484"},
+        {"Image6", "三原色", "adjust-105", "N490"},      {"Image7", "色阶", "adjust-106", "N485"},
+        {"Image8", "曲线", "adjust-107", "N486"},        {"Image9", "色相/饱和度", "adjust-108", "N487"},
+    };
+    auto* page = new QWidget(this);
+    auto* grid = new QGridLayout(page);
+    grid->setContentsMargins(4, 4, 4, 4);
+    int place = 0;
+    for (const auto& row : rows) {
+        auto* button = Named(new QToolButton(page), row.Name, row.Hint);
+        button->setIcon(Icon(row.Icon));
+        button->setIconSize({32, 24});
+        button->setAutoRaise(true);
+        button->setFocusPolicy(Qt::NoFocus);
+        grid->addWidget(button, place / 4, place % 4);
+        place++;
+        connect(button, &QToolButton::clicked, this, [this, item = row.Item] { main.RunItem(item); });
+    }
+    grid->setRowStretch(2, 1);
+    return page;
+}
+
+QWidget* TCor::MakeStyles()
+{
+    ListBox1 = Named(new QListWidget(this), "ListBox1");
+    ListBox1->setFrameShape(QFrame::NoFrame);
+    UpdateStyleFileList();
+    return ListBox1;
+}
+
+void TCor::AddCustomColor(TColor value)
+{
+    const auto last = CustomCors.begin() + Columns * Rows - 1;
+    auto found = std::find(CustomCors.begin(), last, value); // the last one is dropped for a new colour
+    std::move_backward(CustomCors.begin(), found, found + 1);
+    CustomCors[0] = value;
+    PaintBox1->update();
+}
+
+void TCor::Select(TColor color)
+{
+    ColorBox1->SetSelected(color);
+}
+
+void TCor::LoadCustomColor()
+{
+    const QString shipped = FindFile(ContentRootPath() + "CustomColors.dat");
+    if (!QFile::exists(shipped))
+        return;
+    const QString own = UserDataPath() + "CustomColors.dat";
+    QFile file(QFile::exists(own) ? own : shipped);
+    if (!file.open(QIODevice::ReadOnly) || file.size() != FileSize)
+        return;
+    const QByteArray bytes = file.readAll();
+    if (bytes.size() == FileSize)
+        qFromLittleEndian<TColor>(bytes.data(), CustomCors.size(), CustomCors.data());
+}
+
+void TCor::SaveCustomColor() const
+{
+    QByteArray bytes(FileSize, 0);
+    qToLittleEndian<TColor>(CustomCors.data(), CustomCors.size(), bytes.data());
+    ReplaceFile(UserDataPath() + "CustomColors.dat", bytes);
+}
+
+// Layer styles: the shipped ones, and the user's own with ">" before the name.
+
+void TCor::UpdateStyleFileList()
+{
+    oldStylePath = ContentRootPath();
+    QStringList names;
+    for (const QString& file : GetFileList(oldStylePath + "LayerStyle/*.style"))
+        names.append(file.chopped(6));
+    for (const QString& file : GetFileList(UserDataPath() + "LayerStyle/*.style"))
+        names.append('>' + file.chopped(6));
+    names.sort();
+    ListBox1->clear();
+    ListBox1->addItem("无样式（清除所有样式）");
+    ListBox1->addItems(names);
+}
+}

@@ -1,0 +1,99 @@
+#include "docwindow/document_window.h"
+#include "shell/option_bar.h"
+#include "shell/start_page.h"
+#include "shell/state.h"
+#include "ui/balloon_tip.h"
+
+#include <QAbstractButton>
+#include <QAbstractItemView>
+#include <QAbstractSlider>
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QComboBox>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QMdiArea>
+#include <QPlainTextEdit>
+#include <QTabBar>
+#include <QTextEdit>
+
+namespace kvimage
+{
+static bool IsTextEntry(const QWidget* widget)
+{
+    if (const auto* list = qobject_cast<const QComboBox*>(widget))
+        return list->isEditable();
+    return qobject_cast<const QLineEdit*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget) ||
+           qobject_cast<const QPlainTextEdit*>(widget) || qobject_cast<const QTextEdit*>(widget);
+}
+
+// Keys that move inside a list or press a button.
+static bool UsesKey(const QWidget* widget, int key)
+{
+    const bool moves = (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Space ||
+                       key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape;
+    return moves &&
+           (qobject_cast<const QAbstractItemView*>(widget) || qobject_cast<const QAbstractSlider*>(widget) ||
+            qobject_cast<const QAbstractButton*>(widget) || qobject_cast<const QComboBox*>(widget) ||
+            qobject_cast<const QTabBar*>(widget));
+}
+
+// Wherever the focus is, the document gets the keys that the focused control does not need itself.
+bool TForm1::ForwardKey(QKeyEvent& event)
+{
+    TForm2* const document = ActiveDocument();
+    const QWidget* const focus = QApplication::focusWidget();
+    const QWidget* const window = QApplication::activeWindow();
+    if (!document || QApplication::activeModalWidget() || QApplication::activePopupWidget() ||
+        (window && window != this && window->parentWidget() != this))
+        return false;
+    const int key = event.key();
+    if (IsTextEntry(focus)) {
+        if (event.type() == QEvent::KeyPress &&
+            (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape))
+            document->setFocus(); // the entry is done
+        return false;
+    }
+    if (key == Qt::Key_Tab || key == Qt::Key_Backtab || UsesKey(focus, key))
+        return false;
+    if (event.type() == QEvent::KeyPress)
+        document->FormKeyDown(key, event.modifiers());
+    else if (!event.isAutoRepeat())
+        document->FormKeyUp(key, event.modifiers());
+    return true;
+}
+
+bool TForm1::eventFilter(QObject* target, QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        state->update.start();
+        if (target->isWidgetType() && ForwardKey(static_cast<QKeyEvent&>(*event)))
+            return true;
+        break;
+    case QEvent::MouseButtonRelease:
+        state->update.start();
+        break;
+    case QEvent::Resize:
+        if (target == state->area->viewport()) {
+            const QSize space = state->area->viewport()->size() - state->start->size();
+            state->start->move(std::max(0, space.width() / 2), std::max(0, space.height() / 2));
+        }
+        break;
+    case QEvent::MouseButtonPress:
+        if (target == state->area->viewport()) {
+            state->options->HideSelectionSize();
+            CloseBalloonTip();
+        }
+        break;
+    case QEvent::MouseButtonDblClick:
+        if (target == state->area->viewport() && Documents().empty())
+            RunItem("O1");
+        break;
+    default:
+        break;
+    }
+    return QMainWindow::eventFilter(target, event);
+}
+}

@@ -1,0 +1,361 @@
+#include "shell/layers_palette.h"
+
+#include "docwindow/document_window.h"
+#include "platform/numbers.h"
+#include "shell/blend_modes.h"
+#include "shell/commands.h"
+#include "shell/main_window.h"
+#include "shell/mask_thumbnail.h"
+#include "shell/thumbnails.h"
+#include "ui/balloon_tip.h"
+#include "ui/controls.h"
+#include "ui/icons.h"
+
+#include <QDropEvent>
+#include <QHeaderView>
+#include <QMenu>
+#include <QScopedValueRollback>
+#include <QTabWidget>
+#include <QToolButton>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+#include <set>
+
+namespace kvimage
+{
+enum TColumn
+{
+    Eye,
+    Picture,
+    Mask
+};
+
+// Rows are dragged to another place; the document then moves the layer.
+class TLayerList : public QTreeWidget
+{
+public:
+    TLayerList(QWidget* parent, std::function<void(int from, int to)> moved)
+        : QTreeWidget(parent), moved(std::move(moved))
+    {
+        setDragDropMode(QAbstractItemView::InternalMove);
+        setDropIndicatorShown(true);
+    }
+
+protected:
+    void dropEvent(QDropEvent* event) override
+    {
+        const QList<QTreeWidgetItem*> chosen = selectedItems();
+        QTreeWidgetItem* target = itemAt(event->position().toPoint());
+        event->setDropAction(Qt::IgnoreAction); // the rows follow the document
+        event->accept();
+        if (event->source() == this && target && !chosen.isEmpty() && target != chosen.first())
+            moved(indexOfTopLevelItem(chosen.first()), indexOfTopLevelItem(target));
+    }
+
+private:
+    std::function<void(int, int)> moved;
+};
+
+static QIcon IconOf(const QImage& image)
+{
+    const QPixmap picture = QPixmap::fromImage(image);
+    QIcon icon(picture);
+    icon.addPixmap(picture, QIcon::Selected); // not tinted
+    return icon;
+}
+
+static QIcon IconOfLayer(const TqzImageVcl& img, int layer)
+{
+    const int kind = img.Layers[layer].nType;
+    return img.Layers[layer].IsAdjustment() ? Icon(QString("adjust-%1").arg(kind))
+                                            : IconOf(LayerThumbnail(img, layer));
+}
+
+THistory::THistory(TForm1& main)
+    : TPalette(&main, "THistory", "图层及其它", Qt::RightDockWidgetArea), main(main)
+{
+    pages = Named(new QTabWidget(this), "PageControl1");
+    pages->setDocumentMode(true);
+    pages->addTab(MakeLayers(), "图层");
+    connect(pages, &QTabWidget::currentChanged, this, [this](int page) {
+        CloseBalloonTip();
+        emit PageChanged(page);
+    });
+    setWidget(pages);
+    EnableControls(false);
+}
+
+void THistory::ShowPage(TPage page)
+{
+    pages->setCurrentIndex(page);
+}
+
+QWidget* THistory::MakeLayers()
+{
+    auto* page = new QWidget(this);
+    auto* column = new QVBoxLayout(page);
+    column->setContentsMargins(3, 4, 3, 2);
+    column->setSpacing(3);
+
+    auto* top = new QHBoxLayout;
+    Cb1 = Named(List(page, "Cb1", BlendModeNames()), "Cb1", "图层混合模式");
+    Cb1->setMaxVisibleItems(15);
+    SpinEdit1 = Named(Spin(page, "SpinEdit1", 0, 100, 100), "SpinEdit1", "不透明度");
+    top->addWidget(Cb1, 1);
+    top->addWidget(Text(page, "Label1", "不透明"));
+    top->addWidget(SpinEdit1);
+    column->addLayout(top);
+    connect(Cb1, &QComboBox::activated, this, [this](int mode) {
+        if (const int row = FirstSelectedRow(); row >= 0) {
+            main.SetLayerACStyle(LayerOfRow(row), mode);
+            main.updateLayerInfo(LayerOfRow(row));
+        }
+    });
+    connect(SpinEdit1, &TSpinEdit::Changed, this, [this] {
+        const int row = FirstSelectedRow();
+        if (row >= 0 && !filling && !SpinEdit1->Empty())
+            main.SetLayerAlphaValue(LayerOfRow(row), SpinEdit1->Value() / 100.0);
+    });
+
+    Lv = Named(
+        new TLayerList(
+            page, [this](int from, int to) { main.kvReSetLayerIndex(LayerOfRow(from), LayerOfRow(to)); }),
+        "Lv");
+    Lv->setColumnCount(3);
+    Lv->setHeaderHidden(true);
+    Lv->setRootIsDecorated(false);
+    Lv->setUniformRowHeights(true);
+    Lv->setIconSize({CellWidth, CellHeight});
+    Lv->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    Lv->setAllColumnsShowFocus(true);
+    Lv->setContextMenuPolicy(Qt::CustomContextMenu);
+    Lv->header()->setStretchLastSection(false);
+    Lv->header()->setMinimumSectionSize(20);
+    Lv->header()->setSectionResizeMode(Picture, QHeaderView::Stretch);
+    Lv->setColumnWidth(Eye, CellWidth + 6);
+    Lv->setColumnWidth(Mask, CellWidth + 8);
+    column->addWidget(Lv, 1);
+    connect(Lv, &QTreeWidget::itemSelectionChanged, this, &THistory::SelectionChanged);
+    connect(Lv, &QTreeWidget::itemClicked, this,
+            [this](QTreeWidgetItem* item, int column) { Clicked(Lv->indexOfTopLevelItem(item), column); });
+    connect(Lv, &QTreeWidget::itemDoubleClicked, this, [this] {
+        if (const THandler* edit = FindCommand("ReSetTextLayer"))
+            (*edit)(main);
+    });
+    connect(Lv, &QWidget::customContextMenuRequested, this, [this](const QPoint& at) {
+        main.PopupMenu("PopupMenu1")->popup(Lv->viewport()->mapToGlobal(at));
+    });
+
+    auto* bottom = new QHBoxLayout;
+    bottom->setSpacing(0);
+    const auto Add = [&](const char* name, const char* icon, const char* hint, auto clicked) {
+        auto* button = Named(new QToolButton(page), name, hint);
+        button->setIcon(Icon(icon));
+        button->setIconSize({20, 20});
+        button->setAutoRaise(true);
+        button->setFocusPolicy(Qt::NoFocus);
+        bottom->addWidget(button);
+        connect(button, &QToolButton::clicked, this, [button, clicked] { clicked(button); });
+    };
+    const auto Below = [](QWidget* button) { return button->mapToGlobal(QPoint(0, button->height())); };
+    Add("SpeedButton1", "menu", "菜单",
+        [=, this](QWidget* at) { main.PopupMenu("PopupMenu1")->popup(Below(at)); });
+    bottom->addStretch();
+    Add("SpeedButton9", "link", "设置链接图层", [this](QWidget*) { ShowLinkMenu(); });
+    Add("SpeedButton4", "mask", "设置蒙板",
+        [=, this](QWidget* at) { main.PopupMenu("PopupMenu2")->popup(Below(at)); });
+    Add("SpeedButton2", "layer-new", "新建图层", [this](QWidget*) { main.RunItem("N42"); });
+    Add("SpeedButton3", "layer-delete", "删除图层", [this](QWidget*) { main.RunItem("D4"); });
+    column->addLayout(bottom);
+    PopupMenu6 = Named(new QMenu(page), "PopupMenu6");
+    return page;
+}
+
+// Row 0 is the top layer.
+int THistory::LayerOfRow(int row) const
+{
+    return Lv->topLevelItemCount() - 1 - row;
+}
+
+int THistory::FirstSelectedRow() const
+{
+    for (int row = 0; row < Lv->topLevelItemCount(); row++)
+        if (Lv->topLevelItem(row)->isSelected())
+            return row;
+    return -1;
+}
+
+std::vector<int> THistory::SelectedLayers() const
+{
+    std::vector<int> layers;
+    for (int row = Lv->topLevelItemCount() - 1; row >= 0; row--)
+        if (Lv->topLevelItem(row)->isSelected())
+            layers.push_back(LayerOfRow(row));
+    return layers;
+}
+
+void THistory::RenameSelected(const QString& name)
+{
+    if (const int row = FirstSelectedRow(); row >= 0)
+        Lv->topLevelItem(row)->setText(Picture, name);
+}
+
+void THistory::Fill(TForm2& document, bool anew)
+{
+    const QScopedValueRollback busy(filling, true);
+    const TqzImageVcl& img = *document.qzImg;
+    TPictures& known = pictures[&document];
+    if (anew || int(known.Layers.size()) != img.LayerCount) {
+        known = {};
+        for (int i = 0; i < img.LayerCount; i++) {
+            known.Layers.push_back(IconOfLayer(img, i));
+            known.Masks.push_back(IconOf(MaskThumbnail(img, i)));
+        }
+    }
+    EnableControls(true);
+    Lv->clear();
+    for (int i = img.LayerCount - 1; i >= 0; i--) {
+        const TqzLayer& layer = img.Layers[i];
+        auto* row = new QTreeWidgetItem(Lv);
+        row->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEnabled | Qt::ItemIsDragEnabled |
+                      Qt::ItemIsDropEnabled);
+        row->setIcon(Eye, Icon(layer.nShow ? "eye" : "eye-off"));
+        row->setToolTip(Eye, "图层是否可见");
+        row->setIcon(Picture, known.Layers[i]);
+        row->setText(Picture, layer.nName);
+        row->setToolTip(Picture, layer.nName);
+        if (layer.UseMark) {
+            row->setIcon(Mask, known.Masks[i]);
+            row->setToolTip(Mask, "图层蒙板");
+        }
+        if (i == img.CurrID) {
+            currentrow = img.LayerCount - 1 - i;
+            row->setSelected(true);
+            Lv->setCurrentItem(row);
+        }
+    }
+}
+
+void THistory::Clear()
+{
+    const QScopedValueRollback busy(filling, true);
+    Lv->clear();
+    EnableControls(false);
+}
+
+void THistory::Forget(TForm2* document)
+{
+    pictures.remove(document);
+}
+
+void THistory::UpdateThumbnail(TForm2& document, int layer)
+{
+    TPictures& known = pictures[&document];
+    if (layer < 0 || layer >= int(known.Layers.size()))
+        return;
+    known.Layers[layer] = IconOfLayer(*document.qzImg, layer);
+    if (QTreeWidgetItem* row = Lv->topLevelItem(LayerOfRow(layer)))
+        row->setIcon(Picture, known.Layers[layer]);
+}
+
+void THistory::UpdateMaskThumbnail(TForm2& document, int layer)
+{
+    TPictures& known = pictures[&document];
+    if (layer < 0 || layer >= int(known.Masks.size()))
+        return;
+    known.Masks[layer] = IconOf(MaskThumbnail(*document.qzImg, layer));
+    if (QTreeWidgetItem* row = Lv->topLevelItem(LayerOfRow(layer)))
+        row->setIcon(Mask, document.qzImg->Layers[layer].UseMark ? known.Masks[layer] : QIcon());
+}
+
+void THistory::WriteLayer(int blendmode, double opacity)
+{
+    const QScopedValueRollback busy(filling, true);
+    Cb1->setCurrentIndex(blendmode);
+    if (SpinEdit1->Empty() || SpinEdit1->Value() != Round(opacity * 100))
+        SpinEdit1->SetValue(Round(opacity * 100));
+}
+
+void THistory::SelectionChanged()
+{
+    TForm2* document = main.ActiveDocument();
+    if (filling || !document)
+        return;
+    QTreeWidgetItem* chosen = Lv->currentItem();
+    const int row = chosen && chosen->isSelected() ? Lv->indexOfTopLevelItem(chosen) : FirstSelectedRow();
+    if (row < 0) { // a click on free space
+        if (QTreeWidgetItem* last = Lv->topLevelItem(currentrow))
+            last->setSelected(true);
+        return;
+    }
+    currentrow = row;
+    document->qzImg->CurrID = LayerOfRow(row);
+    main.updateLayerInfo(LayerOfRow(row));
+}
+
+void THistory::Clicked(int row, int column)
+{
+    TForm2* document = main.ActiveDocument();
+    if (!document || row < 0)
+        return;
+    const int layer = LayerOfRow(row);
+    const bool shown = document->qzImg->Layers[layer].nShow;
+    if (column == Eye) {
+        main.SetLayerVisible(layer, !shown);
+        Lv->topLevelItem(row)->setIcon(Eye, Icon(shown ? "eye-off" : "eye"));
+    } else {
+        main.MaskThumbnail().ShowFor(column == Mask && document->qzImg->Layers[layer].UseMark ? document
+                                                                                              : nullptr);
+    }
+}
+
+// Layers of one group move together; a check links a layer to the selected one.
+void THistory::ShowLinkMenu()
+{
+    TForm2* document = main.ActiveDocument();
+    const int first = FirstSelectedRow();
+    if (!document || first < 0)
+        return;
+    const int group = document->qzImg->Layers[LayerOfRow(first)].nLayerGroup;
+    PopupMenu6->clear();
+    PopupMenu6->addAction("设置链接图层")->setEnabled(false);
+    PopupMenu6->addSeparator();
+    for (int row = 0; row < Lv->topLevelItemCount(); row++) {
+        const int layer = LayerOfRow(row);
+        const TqzLayer& linked = document->qzImg->Layers[layer];
+        QAction* item = PopupMenu6->addAction(QString(linked.nName).replace('&', "&&"));
+        item->setCheckable(true);
+        item->setChecked(Lv->topLevelItem(row)->isSelected() || (group > 0 && linked.nLayerGroup == group));
+        connect(item, &QAction::triggered, this, [this, layer](bool on) { Link(layer, on); });
+    }
+    auto* button = findChild<QToolButton*>("SpeedButton9");
+    PopupMenu6->popup(button->mapToGlobal(QPoint(0, button->height())));
+}
+
+void THistory::Link(int layer, bool on)
+{
+    TForm2* document = main.ActiveDocument();
+    const int first = FirstSelectedRow();
+    if (!document || first < 0 || layer >= document->qzImg->LayerCount)
+        return;
+    TqzImageVcl& img = *document->qzImg;
+    int& group = img.Layers[LayerOfRow(first)].nLayerGroup;
+    if (on && group == 0) {
+        std::set<int> used;
+        for (int i = 0; i < img.LayerCount; i++)
+            used.insert(img.Layers[i].nLayerGroup);
+        for (group = 1; used.contains(group);)
+            group++;
+    }
+    img.Layers[layer].nLayerGroup = on ? group : 0;
+    document->docchanged = true;
+}
+
+void THistory::EnableControls(bool on)
+{
+    for (const char* name :
+         {"Cb1", "SpinEdit1", "SpeedButton1", "SpeedButton2", "SpeedButton3", "SpeedButton4", "SpeedButton9"})
+        findChild<QWidget*>(name)->setEnabled(on);
+}
+}

@@ -1,0 +1,587 @@
+#include "shell/option_bar.h"
+
+#include "docwindow/document_window.h"
+#include "platform/numbers.h"
+#include "platform/texts.h"
+#include "shell/blend_modes.h"
+#include "shell/commands.h"
+#include "shell/main_window.h"
+#include "ui/color_box.h"
+#include "ui/controls.h"
+
+#include <QButtonGroup>
+#include <QGridLayout>
+#include <QRegularExpressionValidator>
+#include <QStackedLayout>
+
+namespace kvimage
+{
+static const QStringList PenStyleNames{"实线", "虚线", "点线", "点划线", "双点划线", "内收实线"};
+static const QStringList DrawModeNames{"复制笔", "非复制笔", "异或笔", "反转",   "或笔",   "或笔非",
+                                       "或非笔", "非或笔",   "与笔",   "非与笔", "与笔非", "与非笔"};
+static const QStringList FillNames{"透明",       "实线",       "水平直线", "垂直直线",
+                                   "上斜对角线", "下斜对角线", "十字线",   "交叉对角线"};
+// The five selection modes of the panels that select.
+struct TModeButtons
+{
+    const char *Panel, *Names[5];
+};
+constexpr TModeButtons SelectionModes[] = {
+    {"Panel9", {"opnRb4", "opnRb5", "opnRb6", "opnRB14", "opnRb15"}},
+    {"Panel10", {"opnRb7", "opnRb8", "opnRb9", "opnRb12", "opnRb13"}},
+    {"Panel14", {"opnRb1", "opnRb2", "opnRb3", "opnRb16", "opnRb17"}},
+    {"Panel17", {"opnRB18", "opnRB19", "opnRB20", "opnRB21", "opnRB22"}},
+    {"Panel18", {"opnRb23", "opnRb24", "opnRb25", "opnRb26", "opnRb27"}},
+};
+
+// One row of controls under their names, built from left to right.
+class TPanel
+{
+public:
+    TPanel(TOptionBar& bar, const char* name) : bar(bar), panel(Keep(Named(new QWidget(&bar), name)))
+    {
+        row = new QHBoxLayout(panel);
+        row->setContentsMargins(6, 0, 6, 0);
+        row->setSpacing(5);
+        panel->hide();
+    }
+    ~TPanel() { row->addStretch(); }
+
+    template <class T> T* Add(T* control)
+    {
+        row->addWidget(control);
+        return Keep(control);
+    }
+    // A caption comes and goes with its control.
+    template <class T> T* Add(const char* text, T* control, const char* labelname = "")
+    {
+        QLabel* label = Add(Text(panel, labelname, text));
+        label->setBuddy(control);
+        return Add(control);
+    }
+
+    TSpinEdit* Spin(const char* name, const char* text, int min, int max, int value, const char* label = "")
+    {
+        return Add(text, ::Spin(panel, name, min, max, value), label);
+    }
+    QComboBox* List(const char* name, const char* text, const QStringList& items, int index = 0,
+                    const char* label = "")
+    {
+        QComboBox* list = Add(text, ::List(panel, name, items, index), label);
+        list->setMaxVisibleItems(15);
+        return list;
+    }
+    QCheckBox* Check(const char* name, const char* text, bool on = true)
+    {
+        return Add(::Check(panel, name, text, on));
+    }
+    QRadioButton* Radio(const char* name, const char* text, bool on = false)
+    {
+        return Add(::Radio(panel, name, text, on));
+    }
+    QPushButton* Button(const char* name, const char* text) { return Add(::Button(panel, name, text)); }
+    // Opens a list that another folder brings; disabled until it does.
+    QPushButton* ListButton(const char* name, const char* text, const char* command)
+    {
+        QPushButton* button = Button(name, text);
+        button->setEnabled(FindCommand(command));
+        QObject::connect(button, &QPushButton::clicked, panel,
+                         [&main = bar.main, command] { (*FindCommand(command))(main); });
+        return button;
+    }
+    void Modes()
+    {
+        const char* const captions[] = {"新建选区", "添加选区", "减选区", "保留重叠区域", "减去旧选区"};
+        auto* group = new QButtonGroup(panel);
+        for (const TModeButtons& modes : SelectionModes)
+            if (panel->objectName() == modes.Panel)
+                for (int i = 0; i < 5; i++)
+                    group->addButton(Radio(modes.Names[i], captions[i], i == 0), i);
+    }
+    void Space(int width) { row->addSpacing(width); }
+
+    operator QWidget*() const { return panel; }
+
+private:
+    template <class T> T* Keep(T* control)
+    {
+        if (!control->objectName().isEmpty())
+            bar.controls.insert(control->objectName(), control);
+        return control;
+    }
+
+    TOptionBar& bar;
+    QWidget* panel;
+    QHBoxLayout* row;
+};
+
+void TOptionBar::MakePanels()
+{
+    const auto Ready = [this](const TPanel& panel) { first->layout()->addWidget(panel); };
+    {
+        TPanel move(*this, "Panel8");
+        move.Check("opnCK1", "自动选取图层（当鼠标点击处位于当前图层之外时自动选取其它图层）", false);
+        move.Check("MoveChkLink", "同步到所有链接图层");
+        move.Check("MoveChkSel", "同步到所有选中的图层");
+        move.Add(Text(this, "RulerLabel", "测量值"));
+        Ready(move);
+    }
+    {
+        TPanel rounded(*this, "Panel9");
+        rounded.Spin("opnEdit1", "圆角宽度:", 0, 10000, 50);
+        rounded.Spin("opnEdit2", "圆角高度:", 0, 10000, 50);
+        rounded.Space(6);
+        rounded.Modes();
+        rounded.Check("OpnCk5", "消除锯齿");
+        rounded.Button("Button6", "选区尺寸");
+        Ready(rounded);
+    }
+    {
+        TPanel wand(*this, "Panel10");
+        wand.Spin("opnEdit3", "容差:", 0, 255, 20, "Label4");
+        wand.Spin("opnEdit7", "线宽:", 1, 255, 10, "Label12");
+        wand.Space(6);
+        wand.Modes();
+        wand.Check("opnCk12", "消除锯齿");
+        Ready(wand);
+    }
+    {
+        TPanel shapes(*this, "Panel11");
+        shapes.Spin("opnEdit4", "线宽:", 1, 255, 1);
+        shapes.List("opnCb1", "线条样式:", PenStyleNames);
+        shapes.List("opnCb2", "绘图模式:", DrawModeNames, 0, "Label7");
+        shapes.List("opnCb3", "填充模式:", FillNames, 0, "Label8");
+        shapes.Add("填充色:", Named(new TColorBox(this), "opnCorBox1"), "Label9");
+        shapes.Spin("opnEdit5", "圆角宽度:", 0, 10000, 50, "Label10");
+        shapes.Spin("opnEdit6", "圆角高度:", 0, 10000, 50, "Label11");
+        shapes.Check("opnCK9", "消除锯齿");
+        shapes.Check("opnCk11", "跟随鼠标");
+        Ready(shapes);
+    }
+    {
+        TPanel fill(*this, "Panel12");
+        fill.Check("opnCk2", "当鼠标在文字层上点击时编辑被点击文字层的属性");
+        fill.List("opnCb4", "填充模式:", FillNames, 1, "Label13");
+        fill.Spin("opnEdit16", "溶差:", 0, 255, 0, "Label31");
+        fill.Check("opnCk13", "消除锯齿");
+        Ready(fill);
+    }
+    {
+        TPanel gradient(*this, "Panel13");
+        gradient.List("OpnCB5", "渐变色:", {})->setMinimumWidth(180);
+        gradient.ListButton("Button1", "选择", "Button1Click");
+        gradient.Check("OpnCk3", "颜色反向", false);
+        Ready(gradient);
+    }
+    {
+        TPanel selection(*this, "Panel14");
+        selection.Modes();
+        selection.Space(6);
+        selection.Check("OpnCk4", "消除锯齿");
+        selection.Check("OpnCk6", "拖动鼠标绘制选区");
+        selection.Check("opnCk10", "跟随鼠标");
+        selection.Button("Button5", "选区尺寸");
+        Ready(selection);
+    }
+    {
+        TPanel brush(*this, "Panel15");
+        auto* sheet = new QLabel(this);
+        sheet->setFixedSize(20, 20);
+        sheet->setScaledContents(true);
+        brush.Add("画笔风格:", Named(sheet, "Image1"), "Label16");
+        brush.Add(Text(this, "Label17", "8像素"));
+        brush.ListButton("Button3", "选择风格", "Button3Click");
+        brush.Spin("opnEdit12", "宽度:", 1, 10000, 1);
+        brush.Spin("opnEdit13", "高度:", 1, 10000, 1);
+        brush.Check("opnCk7", "锁定")->setToolTip("锁定比例");
+        brush.Spin("OpnEdit8", "间距:", 0, 10000, 20)->setToolTip("0 表示自由间隔");
+        brush.List("opnCB7", "% 模式:", BlendModeNames());
+        brush.Spin("OpnEdit9", "不透明度:", 0, 100, 100);
+        brush.Check("opnCk16", "旋转:", false);
+        QComboBox* angle = brush.Add(::List(
+            this, "opnCb8",
+            {"随机旋转", "5 度", "10 度", "15 度", "20 度", "30 度", "45 度", "60 度", "90 度", "180 度"}));
+        angle->setEditable(true);
+        angle->setEditText("15 度");
+        angle->setProperty("Tag", 0);
+        angle->setToolTip("可随意输入一个-360 至 360之间的值");
+        angle->setEnabled(false);
+        Ready(brush);
+    }
+    {
+        TPanel light(*this, "Panel16");
+        light.Radio("opnRb10", "按百分比加亮:", true);
+        light.Add(::Spin(this, "opnEdit10", 0, 100, 20));
+        light.Add(Text(this, "Label22", "%"));
+        light.Radio("opnRb11", "按数值加亮:");
+        light.Add(::Spin(this, "opnEdit11", 0, 255, 5));
+        light.Spin("SpinEdit1", "模糊半径:", 1, 30, 2, "Label39");
+        second = light;
+    }
+    {
+        TPanel shape(*this, "Panel17");
+        auto* picture = new QLabel(this);
+        picture->setFixedSize(20, 20);
+        picture->setScaledContents(true);
+        shape.Add("选区形状:", Named(picture, "Image2"), "Label23");
+        shape.Add(Text(this, "Label24", "版权符"));
+        shape.ListButton("Button4", "选择形状", "Button4Click");
+        shape.Modes();
+        shape.Button("Button7", "选区尺寸");
+        Ready(shape);
+    }
+    {
+        TPanel smart(*this, "Panel18");
+        smart.List("opnCb6", "选区类型:", {"单行选区", "单列选区", "单行和单列交叉选区"}, 0, "Label30");
+        smart.Spin("opnEdit14", "探索半径:", 0, 100, 5, "Label28");
+        smart.Spin("opnEdit15", "差值:", 0, 255, 128, "Label29");
+        smart.Space(6);
+        smart.Modes();
+        smart.Check("opnCk8", "消除锯齿");
+        Ready(smart);
+    }
+    {
+        TPanel pinch(*this, "Panel19");
+        pinch.Spin("opnEdit17", "收缩区域直径:", 2, 10000, 100, "Label32");
+        pinch.Add(Text(this, "Label33", "像素"));
+        pinch.Spin("opnEdit18", "收缩值:", 1, 100, 6, "Label34");
+        pinch.Check("opnCk15", "优化处理");
+        pinch.Check("opnCk14", "保持边缘清晰");
+        Ready(pinch);
+    }
+    {
+        TPanel arrows(*this, "PanelLineEx");
+        arrows.Spin("SpinEdit2", "线宽:", 1, 255, 1);
+        arrows.List("ComboBox1", "线条样式:", PenStyleNames);
+        arrows.Space(6);
+        arrows.Check("CheckBox1", "起点箭头: 宽度:", false);
+        arrows.Add(::Spin(this, "SpinEdit3", 0, 0, 8));
+        arrows.Spin("SpinEdit4", "高度:", 0, 0, 6);
+        arrows.Check("CheckBox2", "实心", false);
+        arrows.Space(6);
+        arrows.Check("CheckBox3", "终点箭头: 宽度:");
+        arrows.Add(::Spin(this, "SpinEdit5", 0, 0, 8));
+        arrows.Spin("SpinEdit6", "高度:", 0, 0, 6);
+        arrows.Check("CheckBox4", "实心");
+        Ready(arrows);
+    }
+    {
+        TPanel balance(*this, "Panel21");
+        balance.Radio("RadioButton1", "白平衡", true);
+        balance.Radio("RadioButton2", "前景色平衡");
+        balance.Radio("RadioButton3", "平衡指定颜色:");
+        balance.Add(Named(new TColorBox(this), "ColorBox1"));
+        Ready(balance);
+    }
+}
+
+// Drops down from the buttons "选区尺寸".
+void TOptionBar::MakeSizePanel()
+{
+    size = Named(new QWidget(main.window()), "Panel20");
+    size->setAutoFillBackground(true);
+    size->setAttribute(Qt::WA_StyledBackground);
+    size->hide();
+    controls.insert("Panel20", size);
+    auto* grid = new QGridLayout(size);
+    const auto Place = [&](QWidget* control, int row, int column, int columns = 1) {
+        controls.insert(control->objectName(), control);
+        grid->addWidget(control, row, column, 1, columns);
+    };
+    const auto Number = [&](const char* name, const char* text) {
+        QLineEdit* edit = Edit(size, name, text);
+        edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), edit));
+        edit->setFixedWidth(52);
+        return edit;
+    };
+    Place(Radio(size, "OpnRrB1", "任意大小", true), 0, 0, 2);
+    const char* const rows[2][4] = {{"OpnRrB2", "固定比例:", "Edit1", "Edit2"},
+                                    {"OpnRrb3", "固定大小:", "Edit3", "Edit4"}};
+    for (int i = 0; i < 2; i++) {
+        Place(Radio(size, rows[i][0], rows[i][1]), i + 1, 0);
+        grid->addWidget(new QLabel("宽:", size), i + 1, 1);
+        Place(Number(rows[i][2], i == 0 ? "1" : "64"), i + 1, 2);
+        grid->addWidget(new QLabel("高:", size), i + 1, 3);
+        Place(Number(rows[i][3], i == 0 ? "1" : "64"), i + 1, 4);
+    }
+    Place(List(size, "OpnCcb1", {"像素", "毫米", "厘米", "英寸"}), 3, 2, 3);
+}
+
+TOptionBar::TOptionBar(TForm1& main) : QWidget(&main), main(main)
+{
+    setObjectName("Panel7");
+    rows = new QVBoxLayout(this);
+    rows->setContentsMargins(0, 0, 0, 0);
+    rows->setSpacing(2);
+    first = new QWidget(this);
+    auto* stack = new QStackedLayout(first);
+    caption = new QLabel("在选用某绘图工具后，可在此处设置其选项。", first);
+    caption->setContentsMargins(8, 0, 0, 0);
+    caption->setEnabled(false);
+    stack->addWidget(caption);
+    MakePanels();
+    MakeSizePanel();
+    rows->addWidget(first);
+    rows->addWidget(second);
+    Connect();
+    UnVisibleControl();
+}
+
+void TOptionBar::Connect()
+{
+    // The selection keeps the smoothness that its tool shows.
+    for (const char* name : {"OpnCk4", "OpnCk5", "opnCk8"})
+        connect(Control<QCheckBox>(name), &QCheckBox::toggled, this, [this](bool on) {
+            if (TForm2* document = main.ActiveDocument())
+                document->qzImg->SelRgn.nOptimize = on;
+        });
+    for (const char* name : {"Button5", "Button6", "Button7"}) {
+        auto* button = Control<QPushButton>(name);
+        connect(button, &QPushButton::clicked, this, [this, button] { ToggleSelectionSize(button); });
+    }
+    connect(Control<TSpinEdit>("opnEdit12"), &TSpinEdit::Changed, this, [this] { KeepBrushRatio(true); });
+    connect(Control<TSpinEdit>("opnEdit13"), &TSpinEdit::Changed, this, [this] { KeepBrushRatio(false); });
+    connect(Control<QCheckBox>("opnCk7"), &QCheckBox::clicked, this, [this] { KeepBrushRatio(true); });
+
+    auto* rotates = Control<QCheckBox>("opnCk16");
+    auto* angle = Control<QComboBox>("opnCb8");
+    connect(rotates, &QCheckBox::toggled, angle, &QWidget::setEnabled);
+    connect(rotates, &QCheckBox::clicked, this, [angle](bool on) {
+        if (!on)
+            angle->setEditText("0 度");
+        else if (angle->currentText() == "随机旋转" || angle->currentText() == "智能旋转")
+            angle->setProperty("Tag", 1);
+    });
+    connect(angle, &QComboBox::editTextChanged, this, &TOptionBar::RotationChanged);
+
+    for (const char* name : {"RadioButton1", "RadioButton2", "RadioButton3"})
+        connect(Control<QRadioButton>(name), &QRadioButton::clicked, this,
+                [this] { main.SetStatus(2, BalanceHint()); });
+}
+
+QString TOptionBar::BalanceHint() const
+{
+    return Control<QRadioButton>("RadioButton1")->isChecked() ? "在图像中应该为灰度的地方点击鼠标左键"
+                                                              : "在图像中要平衡颜色的地方点击鼠标左键";
+}
+
+void TOptionBar::ToggleSelectionSize(QWidget* button)
+{
+    size->adjustSize();
+    size->move(button->mapTo(main.window(), QPoint(0, button->height() + 4)));
+    size->setVisible(!size->isVisible());
+    size->raise();
+}
+
+void TOptionBar::HideSelectionSize()
+{
+    size->hide();
+}
+
+void TOptionBar::KeepBrushRatio(bool widthchanged)
+{
+    auto* edited = Control<TSpinEdit>(widthchanged ? "opnEdit12" : "opnEdit13");
+    auto* other = Control<TSpinEdit>(widthchanged ? "opnEdit13" : "opnEdit12");
+    if (!Control<QCheckBox>("opnCk7")->isChecked() || !edited->hasFocus() || edited->Empty())
+        return;
+    const int from = widthchanged ? Brush.Width : Brush.Height,
+              to = widthchanged ? Brush.Height : Brush.Width;
+    if (from > 0)
+        other->SetValue(Round(double(edited->Value()) * to / from));
+}
+
+void TOptionBar::RotationChanged()
+{
+    auto* angle = Control<QComboBox>("opnCb8");
+    const QString text = angle->currentText();
+    angle->setProperty("Tag", text == "随机旋转" ? 1 : LenientInt(text));
+}
+
+void TOptionBar::Show(std::initializer_list<const char*> names, bool on)
+{
+    for (const char* name : names) {
+        QWidget* control = controls.value(name);
+        control->setVisible(on);
+        for (QLabel* label : control->parentWidget()->findChildren<QLabel*>(Qt::FindDirectChildrenOnly))
+            if (label->buddy() == control)
+                label->setVisible(on);
+    }
+}
+
+void TOptionBar::UnVisibleControl()
+{
+    static_cast<QStackedLayout*>(first->layout())->setCurrentWidget(caption);
+    second->hide();
+    size->hide();
+}
+
+QWidget* TOptionBar::VisiblePanel() const
+{
+    QWidget* panel = static_cast<QStackedLayout*>(first->layout())->currentWidget();
+    return second->isVisible() ? second : panel == caption ? nullptr : panel;
+}
+
+static bool IsOneOf(int toolcode, const std::vector<int>& codes)
+{
+    return std::find(codes.begin(), codes.end(), toolcode) != codes.end();
+}
+
+static QString PanelOf(int toolcode)
+{
+    static const std::pair<const char*, std::vector<int>> panels[] = {
+        {"Panel8", {4, 37}},
+        {"Panel9", {2}},
+        {"Panel10", {7}},
+        {"Panel11", {8, 9, 10, 11, 12, 13, 31}},
+        {"Panel12", {14, 16, 60}},
+        {"Panel13", {17, 22, 23, 24, 27}},
+        {"Panel14", {1, 3, 5, 6, 32}},
+        {"Panel15", {15, 19, 21, 25, 26, 41, 42}},
+        {"Panel17", {28}},
+        {"Panel18", {29, 30}},
+        {"Panel19", {34, 35}},
+        {"Panel21", {38}},
+        {"PanelLineEx", {62}},
+    };
+    for (const auto& [panel, codes] : panels)
+        if (IsOneOf(toolcode, codes))
+            return panel;
+    return {};
+}
+
+void TOptionBar::ShowOptions(int toolcode)
+{
+    UnVisibleControl();
+    const QString panel = PanelOf(toolcode);
+    if (panel.isEmpty())
+        return;
+    const bool shape = IsOneOf(toolcode, {10, 11, 12, 13}), fill = toolcode == 16;
+    const bool light = IsOneOf(toolcode, {25, 26}), sharpen = IsOneOf(toolcode, {41, 42});
+    Show({"opnCK1", "MoveChkLink", "MoveChkSel"}, toolcode == 4);
+    Show({"RulerLabel"}, toolcode == 37);
+    Show({"opnEdit7"}, false);
+    Show({"opnCb3", "opnCorBox1", "opnEdit5", "opnEdit6"}, shape);
+    Show({"opnCk11"}, toolcode == 31);
+    Show({"opnCk2"}, !fill);
+    Show({"opnCb4", "opnEdit16", "opnCk13"}, fill);
+    Show({"OpnCk6"}, toolcode == 5);
+    Show({"opnCk10"}, toolcode == 32);
+    Show({"Button5"}, IsOneOf(toolcode, {1, 3}));
+    Show({"opnCb6"}, toolcode == 30);
+    Show({"opnEdit14", "opnEdit15"}, toolcode == 29);
+    Show({"opnRb10", "opnEdit10", "Label22", "opnRb11", "opnEdit11"}, light);
+    Show({"SpinEdit1"}, sharpen);
+
+    auto* mode = Control<QComboBox>("opnCB7");
+    mode->setEnabled(toolcode == 21);
+    if (toolcode != 21)
+        mode->setCurrentIndex(0);
+    if (IsOneOf(toolcode, {34, 35})) {
+        Control<QLabel>("Label32")->setText(toolcode == 34 ? "收缩区域直径:" : "膨胀区域直径:");
+        Control<QLabel>("Label34")->setText(toolcode == 34 ? "收缩值:" : "膨胀值:");
+    }
+    static_cast<QStackedLayout*>(first->layout())->setCurrentWidget(controls.value(panel));
+    second->setVisible(light || sharpen);
+}
+
+TToolOptions TOptionBar::Options(int toolcode) const
+{
+    const auto On = [this](const char* name) {
+        return static_cast<QAbstractButton*>(controls.value(name))->isChecked();
+    };
+    const auto Number = [this](const char* name) {
+        return static_cast<TSpinEdit*>(controls.value(name))->Value();
+    };
+    const auto Item = [this](const char* name) {
+        return static_cast<QComboBox*>(controls.value(name))->currentIndex();
+    };
+    const auto Real = [this](const char* name) {
+        return static_cast<QLineEdit*>(controls.value(name))->text().toDouble();
+    };
+    const auto Color = [this](const char* name) {
+        return static_cast<TColorBox*>(controls.value(name))->Selected();
+    };
+    const QString panel = PanelOf(toolcode);
+
+    TToolOptions now;
+    now.ToolCode = toolcode;
+    now.AutoSelectLayer = On("opnCK1");
+    now.MoveLinked = On("MoveChkLink");
+    now.MoveSelected = On("MoveChkSel");
+
+    for (const TModeButtons& modes : SelectionModes)
+        for (int i = 0; panel == modes.Panel && i < 5; i++)
+            if (On(modes.Names[i]))
+                now.SelMode = TSelMode(i);
+    now.SelSmooth = panel == "Panel9"    ? On("OpnCk5")
+                    : panel == "Panel10" ? On("opnCk12")
+                    : panel == "Panel18" ? On("opnCk8")
+                    : panel == "Panel14" ? On("OpnCk4")
+                                         : true;
+    now.SelCornerWidth = Number("opnEdit1");
+    now.SelCornerHeight = Number("opnEdit2");
+    now.SelTolerance = Number("opnEdit3");
+    now.LassoByDrag = On("OpnCk6");
+    now.SelCurveFollows = On("opnCk10");
+    now.SearchRadius = Number("opnEdit14");
+    now.SearchDifference = Number("opnEdit15");
+    now.RowOrColumn = Item("opnCb6");
+    const bool ratio = On("OpnRrB2");
+    now.SelSize = ratio           ? TToolOptions::FixedRatio
+                  : On("OpnRrb3") ? TToolOptions::FixedSize
+                                  : TToolOptions::AnySize;
+    now.SelWidth = Real(ratio ? "Edit1" : "Edit3");
+    now.SelHeight = Real(ratio ? "Edit2" : "Edit4");
+    now.SelUnit = Item("OpnCcb1");
+
+    const bool arrows = toolcode == 62;
+    now.LineWidth = Number(arrows ? "SpinEdit2" : "opnEdit4");
+    now.PenStyle = GetPenStyle(Item(arrows ? "ComboBox1" : "opnCb1"));
+    now.DrawMode = Item("opnCb2");
+    now.PenMode = GetPenMode(now.DrawMode);
+    now.FillStyle = GetFillMode(Item("opnCb3"));
+    now.FillColor = Color("opnCorBox1");
+    now.CornerWidth = Number("opnEdit5");
+    now.CornerHeight = Number("opnEdit6");
+    now.Smooth = On("opnCK9");
+    now.CurveFollows = On("opnCk11");
+    now.StartArrow = On("CheckBox1");
+    now.StartArrowSolid = On("CheckBox2");
+    now.EndArrow = On("CheckBox3");
+    now.EndArrowSolid = On("CheckBox4");
+    now.StartArrowWidth = Number("SpinEdit3");
+    now.StartArrowHeight = Number("SpinEdit4");
+    now.EndArrowWidth = Number("SpinEdit5");
+    now.EndArrowHeight = Number("SpinEdit6");
+
+    now.EditClickedText = On("opnCk2");
+    now.FillToolStyle = GetFillMode(Item("opnCb4"));
+    now.FillTolerance = Number("opnEdit16");
+    now.FillSmooth = On("opnCk13");
+    now.Gradient = Gradient;
+    now.GradientReversed = On("OpnCk3");
+
+    now.BrushFile = Brush.File;
+    now.BrushName = Brush.Name;
+    now.BrushWidth = Number("opnEdit12");
+    now.BrushHeight = Number("opnEdit13");
+    now.BrushSpacing = Number("OpnEdit8");
+    now.BrushMode = Item("opnCB7");
+    now.BrushOpacity = Number("OpnEdit9");
+    now.BrushRotates = On("opnCk16");
+    now.BrushAngle = controls.value("opnCb8")->property("Tag").toInt();
+    now.BrushAngleText = static_cast<QComboBox*>(controls.value("opnCb8"))->currentText();
+
+    now.LightByPercent = On("opnRb10");
+    now.LightPercent = Number("opnEdit10");
+    now.LightValue = Number("opnEdit11");
+    now.PinchSize = Number("opnEdit17");
+    now.PinchValue = Number("opnEdit18");
+    now.PinchBest = On("opnCk15");
+    now.PinchSharpEdge = On("opnCk14");
+    now.ShapeFile = ShapeFile;
+    now.BalanceKind = On("RadioButton1") ? 0 : On("RadioButton2") ? 1 : 2;
+    now.BalanceColor = Color("ColorBox1");
+    return now;
+}
+}

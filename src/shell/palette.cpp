@@ -1,0 +1,47 @@
+#include "shell/palette.h"
+
+#include <QHBoxLayout>
+#include <QHideEvent>
+#include <QLabel>
+#include <QToolButton>
+
+namespace kvimage
+{
+TPalette::TPalette(QWidget* parent, const QString& name, const QString& caption, Qt::DockWidgetArea column)
+    : QDockWidget(caption, parent), Column(column)
+{
+    setObjectName(name);
+    setAllowedAreas(column);
+
+    // Lower than the platform's own title.
+    auto* title = new QWidget(this);
+    title->setObjectName("PaletteTitle");
+    auto* row = new QHBoxLayout(title);
+    row->setContentsMargins(6, 0, 1, 0);
+    row->setSpacing(0);
+    auto* text = new QLabel(caption, title);
+    auto* close = new QToolButton(title);
+    close->setText(QStringLiteral("×"));
+    close->setAutoRaise(true);
+    close->setFixedSize(15, 18);
+    close->setToolTip(QStringLiteral("关闭，可从“视图”菜单再次打开"));
+    close->setFocusPolicy(Qt::NoFocus);
+    row->addWidget(text, 1);
+    row->addWidget(close);
+    setTitleBarWidget(title);
+    connect(close, &QToolButton::clicked, this, &QWidget::close);
+}
+
+void TPalette::showEvent(QShowEvent* event)
+{
+    QDockWidget::showEvent(event);
+    emit Shown();
+}
+
+void TPalette::hideEvent(QHideEvent* event)
+{
+    QDockWidget::hideEvent(event);
+    if (!event->spontaneous() && isHidden())
+        emit Hidden();
+}
+}

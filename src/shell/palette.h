@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QDockWidget>
+
+namespace kvimage
+{
+// A small window that lives in one of the two columns beside the documents and can be pulled out of it.
+class TPalette : public QDockWidget
+{
+    Q_OBJECT
+public:
+    TPalette(QWidget* parent, const QString& name, const QString& caption, Qt::DockWidgetArea column);
+
+    const Qt::DockWidgetArea Column;
+
+signals:
+    void Shown();
+    void Hidden(); // by the user or a command, not with the main window
+
+protected:
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+};
+}

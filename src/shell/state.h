@@ -1,0 +1,42 @@
+#pragma once
+// What the source files of the main window share.
+
+#include "shell/main_window.h"
+#include "ui/menu_table.h"
+
+#include <QTimer>
+
+class QMdiArea;
+class QProgressBar;
+class QToolBar;
+class TqzStatusBar;
+
+namespace kvimage
+{
+class TStartPage;
+
+struct TForm1::TState
+{
+    explicit TState(TForm1& main);
+
+    TMenuTable menus;
+    QTimer update; // the menus, when the events at hand are done
+
+    QMdiArea* area = nullptr;
+    TStartPage* start = nullptr;
+    QToolBar* ToolBar1 = nullptr;
+    TqzStatusBar* Ads = nullptr;
+    QProgressBar* ProBar1 = nullptr;
+
+    TOptionBar* options = nullptr;
+    TTools* tools = nullptr;
+    TOpn* navigator = nullptr;
+    TCor* colors = nullptr;
+    THistory* layers = nullptr;
+    TForm29* mask = nullptr;
+
+    TForm2* listed = nullptr; // in the layers palette
+    int documentcount = 0;    // since the start
+    bool shown = false;
+};
+}

@@ -1,0 +1,29 @@
+#include "shell/state.h"
+#include "ui/status_bar.h"
+
+#include <QCoreApplication>
+#include <QProgressBar>
+
+namespace kvimage
+{
+void TForm1::SetStatus(int panel, const QString& text)
+{
+    state->Ads->SetText(panel, text);
+}
+
+// Painting goes on while a command works; input and other programs wait.
+void TForm1::ShowProgress(int max, int value)
+{
+    QProgressBar& bar = *state->ProBar1;
+    const bool visible = value > 0 && max > 0;
+    if (!visible && bar.isHidden())
+        return;
+    const bool moved = bar.isHidden() == visible || max <= 0 || bar.value() != value * 100 / max;
+    bar.setVisible(visible);
+    if (visible)
+        bar.setValue(int(value * 100LL / max));
+    if (moved)
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
+                                        QEventLoop::ExcludeSocketNotifiers);
+}
+}

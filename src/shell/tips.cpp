@@ -1,0 +1,187 @@
+#include "shell/tips.h"
+
+#include "docwindow/document_window.h"
+#include "platform/files.h"
+#include "platform/settings.h"
+#include "shell/main_window.h"
+#include "shell/option_bar.h"
+#include "shell/toolbox.h"
+#include "ui/balloon_tip.h"
+#include "ui/controls.h"
+#include "ui/menu_table.h"
+#include "ui/message.h"
+
+#include <QFile>
+#include <QFileInfo>
+#include <QHBoxLayout>
+#include <QScreen>
+#include <QTextBrowser>
+#include <QToolBar>
+#include <QUrl>
+
+namespace kvimage
+{
+static const QString ShownCount = "已显示次数";
+
+TForm83::TForm83(QWidget* parent, const QString& caption, const QString& address) : QDialog(parent)
+{
+    setWindowTitle(caption);
+    QPalette white = palette();
+    white.setColor(QPalette::Window, Qt::white);
+    setPalette(white);
+    auto* column = new QVBoxLayout(this);
+    column->setSizeConstraint(QLayout::SetFixedSize);
+    Image1 = Named(new QLabel(this), "Image1");
+    Web1 = Named(new QTextBrowser(this), "Web1");
+    Web1->setOpenExternalLinks(true);
+    Web1->setFrameShape(QFrame::NoFrame);
+    Image1->hide();
+    Web1->hide();
+    column->addWidget(Image1);
+    column->addWidget(Web1);
+
+    auto* buttons = new QHBoxLayout;
+    auto* ok = Button(this, "BitBtn1", "确定(&T)");
+    BitBtn2 = Button(this, "BitBtn2", "查看更详细的使用说明");
+    BitBtn2->setEnabled(!address.isEmpty());
+    buttons->addStretch();
+    buttons->addWidget(ok);
+    buttons->addWidget(BitBtn2);
+    buttons->addStretch();
+    column->addSpacing(12);
+    column->addLayout(buttons);
+    connect(ok, &QPushButton::clicked, this, &QDialog::accept);
+    connect(BitBtn2, &QPushButton::clicked, this, [address] { OpenWithDesktop(address); });
+}
+
+void TForm83::ShowPicture(const QString& file)
+{
+    Image1->setPixmap(QPixmap(file));
+    Image1->show();
+}
+
+void TForm83::ShowPage(const QString& file, const QSize& size)
+{
+    Web1->setFixedSize(size);
+    Web1->setSource(QUrl::fromLocalFile(file));
+    Web1->show();
+}
+
+void TForm83::EnableDetails(bool on)
+{
+    BitBtn2->setEnabled(on && BitBtn2->isEnabled());
+}
+
+// Beside the pointer, inside the screen.
+void TForm83::showEvent(QShowEvent* event)
+{
+    QDialog::showEvent(event);
+    const QRect screen = this->screen()->availableGeometry();
+    const QPoint pointer = QCursor::pos();
+    move(std::max(0, std::min(pointer.x(), screen.right() - frameGeometry().width())),
+         std::max(0, std::min(pointer.y() - height() / 2, screen.bottom() - frameGeometry().height())));
+}
+
+enum TTipResult
+{
+    tipNone,
+    tipShown,
+    tipExhausted
+};
+
+// The folder stands for "<%apppath%>" in the tip's file name.
+static TTipResult ShowHelpTip(QWidget* parent, const QString& section, const QString& apppath)
+{
+    const QString help = FindFile(ContentRootPath() + "Help.ini"), own = UserDataPath() + "Help.ini";
+    if (!QFile::exists(help) || QFile::exists(FindFile(ContentRootPath() + "Help_bak.ini")))
+        return tipNone;
+    QString file = IniReadStr(section, "file", {}, help);
+    const int limit = IniReadInt("OPTION", "每个帮助信息最多显示次数", 1, help);
+    if (limit == 0 || file.size() <= 3)
+        return tipNone;
+    if (file.contains("<%apppath%>", Qt::CaseInsensitive))
+        file.replace("<%apppath%>", apppath, Qt::CaseInsensitive);
+    else if (QFileInfo(file).isRelative())
+        file = ContentRootPath() + file;
+    file = FindFile(file);
+    if (!QFileInfo(file).isFile())
+        return tipNone;
+    const int shown = IniReadInt(section, ShownCount, 0, own);
+    if (shown >= limit)
+        return tipExhausted;
+    IniWriteInt(section, ShownCount, shown + 1, own);
+
+    TForm83 window(parent, QString("相关提示  本提示还会显示 %1 次").arg(limit - shown - 1),
+                   IniReadStr(section, "URL", {}, help));
+    const int kind = IniReadInt(section, "Type", 0, help);
+    if (kind == 0)
+        window.ShowPicture(file);
+    if (kind == 1 || kind == 2) {
+        window.ShowPage(file, {IniReadInt(section, "TextWidth", 480, help),
+                               IniReadInt(section, "TextHeight", 300, help)});
+        window.EnableDetails(IniReadInt(section, "Enabled", 1, help) != 0);
+    }
+    ShowDialog(window);
+    return tipShown;
+}
+
+void ShowMenuTip(TForm1& main, const QAction& item)
+{
+    ShowHelpTip(&main, "Menu_" + TMenuTable::Caption(item), ContentRootPath());
+}
+
+// True while a hint has been shown fewer than three times; counts it.
+static bool IsDue(const QString& counter)
+{
+    const int shown = RegReadInt("ToolTip", counter, 0);
+    if (shown >= 3)
+        return false;
+    RegWriteInt("ToolTip", counter, shown + 1);
+    return true;
+}
+
+static void ShowBalloons(TForm1& main, int toolcode)
+{
+    CloseBalloonTip();
+    QWidget* const panel = main.OptionBar().VisiblePanel();
+    const QString code = QString::number(toolcode);
+    // Text, red eye, white balance and the line with arrow heads explain themselves.
+    if (ToolTipHidden || !panel || toolcode == 14 || toolcode == 36 || toolcode == 38 || toolcode == 62)
+        return;
+    if (IsDue("Tool" + code)) {
+        ShowBalloonTip(panel, "提示信息",
+                       toolcode == 37 ? "在此处可以查看测量值信息。"
+                                      : "在此处的“绘图工具选项区”可以设置工具选项。",
+                       100 - panel->width() / 2);
+        FlashWindowFrame(panel);
+        return;
+    }
+    const bool draws =
+        (toolcode >= 8 && toolcode <= 13) || toolcode == 16 || toolcode == 21 || toolcode == 31;
+    QWidget* const color = main.Tools().findChild<QWidget*>("FrCor");
+    if (draws && IsDue("ForeColorBox" + code)) {
+        ShowBalloonTip(color, "提示信息",
+                       "点击此处的颜色框可以设置绘图前景色。\n\n“铅笔”、“椭圆”、“直线”、“矩形”、“圆角矩形”、“"
+                       "任意多边形”、\n"
+                       "“曲线”、“填充”、“画笔”等绘图工具均是使用前景色进行绘图。");
+        FlashWindowFrame(color);
+    }
+}
+
+void ShowToolTips(TForm1& main, int toolcode)
+{
+    if (ShowHelpTip(&main, QString("Tool%1").arg(toolcode), ProgramPath()) != tipExhausted)
+        ShowBalloons(main, toolcode);
+}
+
+void ShowWindowListTip(TForm1& main)
+{
+    static bool shown = false;
+    if (shown || ToolTipHidden || main.Documents().size() < 2 || !IsDue("MnuWindowList"))
+        return;
+    shown = true;
+    QWidget* const bar = main.findChild<QToolBar*>("ToolBar1");
+    ShowBalloonTip(bar, "提示信息", "点击“窗口”菜单可以查看图像窗口列表\n点击窗口名称可使其成为当前窗口。",
+                   512 - bar->width() / 2, -22);
+}
+}

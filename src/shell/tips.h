@@ -1,0 +1,42 @@
+#pragma once
+// What the editor explains on its own, a limited number of times: the help tips that Help.ini lists for
+// commands and tools, and the balloons at the option bar and at the foreground colour.
+
+#include <QDialog>
+
+class QAction;
+class QLabel;
+class QPushButton;
+class QTextBrowser;
+
+namespace kvimage
+{
+class TForm1;
+
+// Shows a tip as a picture, a text or a page.
+class TForm83 : public QDialog
+{
+    Q_OBJECT
+public:
+    TForm83(QWidget* parent, const QString& caption, const QString& address);
+
+    void ShowPicture(const QString& file);
+    void ShowPage(const QString& file, const QSize& size); // text, Markdown or HTML
+    void EnableDetails(bool on);
+
+protected:
+    void showEvent(QShowEvent* event) override;
+
+private:
+    QLabel* Image1;
+    QTextBrowser* Web1;
+    QPushButton* BitBtn2;
+};
+
+// The tip for a command, found by its caption in the menu.
+void ShowMenuTip(TForm1& main, const QAction& item);
+// Tip and balloons for a tool that has just been chosen.
+void ShowToolTips(TForm1& main, int toolcode);
+// "点击“窗口”菜单..." for a user with several documents.
+void ShowWindowListTip(TForm1& main);
+}

@@ -1,0 +1,318 @@
+#include "shell/toolbox.h"
+
+#include "docwindow/document_window.h"
+#include "shell/color_table.h"
+#include "shell/commands.h"
+#include "shell/main_window.h"
+#include "shell/option_bar.h"
+#include "shell/tips.h"
+#include "ui/balloon_tip.h"
+#include "ui/color_box.h"
+#include "ui/color_dialog.h"
+#include "ui/color_swatch.h"
+#include "ui/controls.h"
+#include "ui/icons.h"
+
+#include <QGridLayout>
+#include <QMenu>
+#include <QToolButton>
+
+namespace kvimage
+{
+struct TToolButton
+{
+    int Code;
+    const char *Button, *Icon, *Hint;
+    const char* Status; // null: the status text stays
+    uint8_t TTools::*Group = nullptr;
+    uint8_t Index = 0;
+};
+
+static constexpr const char* GradientStatus = "按住Shift键可画正方渐变区域";
+static constexpr const char* TextStatus = "点击鼠标创建文字层，在图层列表窗口双击文字层可编辑文字层";
+
+// In the order of the toolbox, left to right. Tools without a button of their own follow at the end.
+static constexpr TToolButton Tools[] = {
+    {1, "SpeedButton1", "select-rect", "矩形选取工具 (M)",
+     "按住Shift键画正方形选区、Alt键以点击处为中心点、Ctrl键加选区", &TTools::SelShapeIndex, 0},
+    {4, "SpeedButton2", "move", "拖动工具 (V)",
+     "拖动鼠标可以拖动图层或选区,按住Ctrl健可自动选取鼠标点击处所在的图层"},
+    {2, "SpeedButton21", "select-round-rect", "圆角矩形选取工具 (M)",
+     "按住Shift键画正圆角矩形选区、Alt键以点击处为中心点、Ctrl键加选区", &TTools::SelShapeIndex, 1},
+    {3, "SpeedButton22", "select-ellipse", "椭圆选取工具 (M)",
+     "按住Shift键画正圆形选区、Alt键以点击处为圆心、Ctrl键加选区", &TTools::SelShapeIndex, 2},
+    {5, "SpeedButton4", "lasso", "任意形状选取工具（套索工具） (L)", "按住Alt键减选区、Ctrl键加选区",
+     &TTools::LassoIndex, 0},
+    {30, "SpeedButton26", "select-line", "单行或单列选取工具", "点击鼠标开始绘制选区，双击鼠标完成选区。"},
+    {6, "SpeedButton23", "lasso-polygon", "多边形选取工具（多边形套索工具） (L)",
+     "单击鼠标开始选取，双击鼠标完成选区，按住Alt键减选区、Ctrl键加选区", &TTools::LassoIndex, 1},
+    {29, "SpeedButton25", "lasso-smart", "智能选取工具 (L)", "点击鼠标开始绘制选区，双击鼠标完成选区。",
+     &TTools::LassoIndex, 2},
+    {32, "SpeedButton27", "select-curve", "曲线形选取工具 (P)",
+     "单击鼠标开始选取，双击鼠标完成选区，按住Alt键减去曲线节点、Ctrl键插入曲线节点"},
+    {7, "SpeedButton3", "wand", "相同或相近的相邻颜色像素选取工具（魔术棒） (W)",
+     "点击鼠标选择指针处颜色相近的范围，按住Alt键减选区、Ctrl键加选区"},
+    {28, "SpeedButton24", "select-shape", "自定义形状选取工具 (M)",
+     "在绘图工具选项区选择适当的图形,然后拖动鼠标绘制选区,按住Shift键可保持图形长宽比",
+     &TTools::SelShapeIndex, 3},
+    {8, "SpeedButton6", "pencil", "铅笔 (N)", "", &TTools::DrawShapeIndex, 0},
+    {10, "SpeedButton7", "ellipse", "椭圆 (N)", "按住Shift键画正圆", &TTools::DrawShapeIndex, 3},
+    {9, "SpeedButton5", "line", "直线 (N)", "按住Shift键可画水平、垂直或45度斜线", &TTools::DrawShapeIndex,
+     1},
+    {12, "SpeedButton9", "rect", "矩形 (N)", "按住Shift键画正方形", &TTools::DrawShapeIndex, 5},
+    {11, "SpeedButton8", "round-rect", "圆角矩形 (N)", "按住Shift键画正圆角矩形", &TTools::DrawShapeIndex, 4},
+    {13, "SpeedButton10", "polygon", "任意多边形 (N)", "拖动鼠标开始绘制，双击鼠标完成绘制。",
+     &TTools::DrawShapeIndex, 6},
+    {14, "SpeedButton11", "text", "文字 (T)", TextStatus},
+    {31, "SpeedButton17", "curve", "曲线 (N)", "点击鼠标开画曲线，双击鼠标完成曲线。",
+     &TTools::DrawShapeIndex, 2},
+    {15, "SpeedButton12", "eraser", "橡皮 (E)", ""},
+    {16, "SpeedButton13", "fill", "填充工具 (K)", ""},
+    {17, "SpeedButton14", "gradient-17", "横向渐变工具 (G)", GradientStatus, &TTools::GradientIndex, 0},
+    {18, "SpeedButton15", "picker", "颜色拾取 (I)", "按住Alt键的同时点击鼠标可以定义背景色"},
+    {21, "SpeedButton18", "brush", "画笔工具 (B)", ""},
+    {33, "SpeedButton28", "zoom", "视图缩放工具 (Z)", "点击鼠标放大视图,按住Alt键同时点击鼠标将缩小视图。"},
+    {19, "SpeedButton16", "clone", "复写笔 (S)", "按住Alt键的同时点击鼠标定义开始复制的点"},
+    {25, "SpeedButton19", "lighten", "变亮 (O)", nullptr},
+    {26, "SpeedButton20", "darken", "变暗 (O)", nullptr},
+    {34, "SpeedButton29", "shrink", "收缩", nullptr},
+    {35, "SpeedButton30", "expand", "膨胀", nullptr},
+    {36, "SpeedButton32", "red-eye", "消除红眼工具", "点击并拖动鼠标定义眼睛区域"},
+    {38, "SpeedButton33", "white-balance", "白平衡、颜色平衡（偏色修正）", nullptr},
+    {39, "SpeedButton34", "patch", "修补工具 (J)", "点击并拖动鼠标拖动选区位置进行修补"},
+    {37, "SpeedButton31", "measure", "测量工具 (U)", "点击并拖动鼠标测量图像。"},
+
+    {22, "", "gradient-22", "纵向渐变工具 (G)", GradientStatus, &TTools::GradientIndex, 1},
+    {23, "", "gradient-23", "矩形渐变工具 (G)", GradientStatus, &TTools::GradientIndex, 2},
+    {24, "", "gradient-24", "椭圆渐变工具 (G)", "按住Shift键可画正圆渐变区域", &TTools::GradientIndex, 3},
+    {27, "", "gradient-27", "斜向渐变工具 (G)",
+     "拖动鼠标画直线决定倾斜角度，按住Shift键可画水平、垂直或45度角渐变", &TTools::GradientIndex, 4},
+    {60, "", "text", "文字 (T)", TextStatus},
+    {62, "", "line", "直线 (N)", "按住Shift键可画水平、垂直或45度斜线", &TTools::DrawShapeIndex, 1},
+};
+
+static const TToolButton* FindTool(int code)
+{
+    const auto row = std::find_if(std::begin(Tools), std::end(Tools),
+                                  [code](const TToolButton& t) { return t.Code == code; });
+    return row == std::end(Tools) ? nullptr : row;
+}
+
+// Buttons that open a menu of tools.
+struct TVariants
+{
+    int Button; // its first tool
+    const char* Menu;
+    std::initializer_list<std::pair<int, const char*>> Items; // null: the tool's hint
+};
+static const TVariants Variants[] = {
+    {9, "PopupMenuLine", {{9, "普通直线"}, {62, "带箭头的直线"}}},
+    {14,
+     "PopupMenu5",
+     {{14, "文字使用同一种字体，多种排列方式..."}, {60, "不同文字可以设置不同的字体、大小..."}}},
+    {17, "PopupMenu3", {{17, nullptr}, {22, nullptr}, {23, nullptr}, {24, nullptr}, {27, nullptr}}},
+};
+
+TTools::TTools(TForm1& main) : TPalette(&main, "TTools", "工具箱", Qt::LeftDockWidgetArea), main(main)
+{
+    auto* body = new QWidget(this);
+    auto* column = new QVBoxLayout(body);
+    column->setContentsMargins(3, 2, 3, 2);
+    column->setSpacing(4);
+    auto* panel = Named(new QWidget(body), "Panel1");
+    MakeButtons(panel);
+    column->addWidget(panel);
+    column->addWidget(MakeColors(body), 0, Qt::AlignHCenter);
+    if (FindCommand("ToolButton5Click")) {
+        auto* phone =
+            Named(new QToolButton(body), "SpeedButton38", "获取手机中的图像或者将当前图像发送到手机");
+        phone->setIcon(Icon("phone"));
+        phone->setIconSize({32, 32});
+        phone->setAutoRaise(true);
+        column->addWidget(phone, 0, Qt::AlignHCenter);
+        connect(phone, &QToolButton::clicked, this, [&main] { main.RunItem("ToolButton5"); });
+    }
+    column->addStretch();
+    setWidget(body);
+    setFixedWidth(body->sizeHint().width());
+}
+
+void TTools::MakeButtons(QWidget* panel)
+{
+    auto* grid = new QGridLayout(panel);
+    grid->setContentsMargins(0, 0, 0, 0);
+    grid->setSpacing(0);
+    int place = 0;
+    for (const TToolButton& tool : Tools) {
+        if (!*tool.Button)
+            break;
+        auto* button = Named(new QToolButton(panel), tool.Button, tool.Hint);
+        button->setIcon(Icon(tool.Icon));
+        button->setIconSize({20, 20});
+        button->setFixedSize(26, 25);
+        button->setAutoRaise(true);
+        button->setCheckable(true);
+        button->setFocusPolicy(Qt::NoFocus);
+        button->setProperty("Tag", tool.Code);
+        grid->addWidget(button, place / 2, place % 2);
+        buttons.insert(tool.Code, button);
+        place++;
+        connect(button, &QToolButton::clicked, this, [this, button] { Click(button); });
+    }
+    for (const TVariants& variants : Variants) {
+        QToolButton* button = buttons.value(variants.Button);
+        auto* menu = Named(new QMenu(button), variants.Menu);
+        for (const auto& [code, caption] : variants.Items) {
+            const TToolButton* tool = FindTool(code);
+            QAction* item = menu->addAction(Icon(tool->Icon), caption ? caption : tool->Hint);
+            connect(item, &QAction::triggered, this, [this, code = code] { SetToolCode(code); });
+            buttons.insert(code, button);
+        }
+    }
+    buttons.value(17)->setProperty("Tag", 0); // no gradient is chosen yet
+}
+
+// A click by the user: a second one lets the tool go.
+void TTools::Click(QToolButton* button)
+{
+    CloseBalloonTip();
+    const int code = button->property("Tag").toInt();
+    if (auto* menu = button->findChild<QMenu*>()) {
+        // The tool is in use at once; its options come with the choice.
+        BeforeDraw();
+        Press(code);
+        menu->popup(button->mapToGlobal(QPoint(button->width(), button->height())));
+    } else if (button->isChecked()) {
+        SetToolCode(code);
+    } else {
+        toolcode = 0;
+    }
+}
+
+void TTools::Press(int code)
+{
+    toolcode = code;
+    for (QToolButton* button : std::as_const(buttons))
+        button->setChecked(button == buttons.value(code));
+}
+
+// Finishes what the last tool left open.
+void TTools::BeforeDraw()
+{
+    if (TForm2* document = main.ActiveDocument()) {
+        document->FinishTool();
+        document->clearmvsh();
+    }
+}
+
+void TTools::SetToolCode(int code)
+{
+    const TToolButton* tool = FindTool(code);
+    if (!tool) {
+        Press(code);
+        return;
+    }
+    BeforeDraw();
+    Press(code);
+    if (tool->Group == &TTools::GradientIndex) {
+        QToolButton* button = buttons.value(code);
+        button->setIcon(Icon(tool->Icon));
+        button->setToolTip(tool->Hint);
+        button->setProperty("Tag", code);
+    }
+    main.OptionBar().ShowOptions(code);
+    PrepareOptions(code);
+    if (tool->Group)
+        this->*tool->Group = tool->Index;
+    ShowToolTips(main, code);
+    if (tool->Status)
+        main.SetStatus(2, tool->Status);
+    else if (code == 38)
+        main.SetStatus(2, main.OptionBar().BalanceHint());
+}
+
+void TTools::PrepareOptions(int code)
+{
+    TOptionBar& options = main.OptionBar();
+    if (code >= 10 && code <= 13)
+        options.Control<TColorBox>("opnCorBox1")->SetSelected(ForeColor());
+    auto* spacing = options.Control<TSpinEdit>("OpnEdit8");
+    if (code == 15)
+        spacing->SetValue(fold1 == -1 ? 5 : fold1);
+    if (code == 15 || code == 21)
+        fold1 = spacing->Value();
+}
+
+// The two colours
+
+QWidget* TTools::MakeColors(QWidget* parent)
+{
+    auto* panel = Named(new QWidget(parent), "Panel3");
+    panel->setFixedSize(50, 50);
+    BkCor = Named(new TPBColor(panel, clWhite), "BkCor", "鼠标点击此处可以设置背景色");
+    BkCor->setGeometry(19, 19, 28, 28);
+    FrCor = Named(new TPBColor(panel, clBlack), "FrCor", "鼠标点击此处可以设置前景色");
+    FrCor->setGeometry(3, 3, 28, 28);
+    connect(FrCor, &TPBColor::Clicked, this, &TTools::FrCorPanelClick);
+    connect(BkCor, &TPBColor::Clicked, this, &TTools::BkCorPanelClick);
+    return panel;
+}
+
+TColor TTools::ForeColor() const
+{
+    return FrCor->SelColor();
+}
+TColor TTools::BackColor() const
+{
+    return BkCor->SelColor();
+}
+void TTools::SetForeColor(TColor color)
+{
+    FrCor->SetSelColor(color);
+}
+void TTools::SetBackColor(TColor color)
+{
+    BkCor->SetSelColor(color);
+}
+
+void TTools::SwapColors()
+{
+    const TColor fore = ForeColor();
+    SetForeColor(BackColor());
+    SetBackColor(fore);
+}
+
+void TTools::FrCorPanelClick()
+{
+    CloseBalloonTip();
+    TColor color = ForeColor();
+    static bool filled = false;
+    if (!std::exchange(filled, true))
+        SetCustomColors(main.ColorTable().CustomCors.data());
+    if (!ChooseColor(&main, color))
+        return;
+    SetForeColor(color);
+    main.OptionBar().Control<TColorBox>("opnCorBox1")->SetSelected(color);
+    main.ColorTable().Select(color);
+    main.ColorTable().AddCustomColor(color);
+}
+
+void TTools::BkCorPanelClick()
+{
+    CloseBalloonTip();
+    TColor color = BackColor();
+    if (ChooseColor(&main, color))
+        SetBackColor(color);
+    ApplyBackColor();
+}
+
+void TTools::ApplyBackColor()
+{
+    TForm2* document = main.ActiveDocument();
+    if (!document || document->qzImg->backColor == BackColor())
+        return;
+    document->qzImg->backColor = BackColor();
+    if (document->qzImg->BackType != 0)
+        document->RefreshAll();
+}
+}

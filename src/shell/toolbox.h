@@ -1,0 +1,54 @@
+#pragma once
+
+#include "platform/colors.h"
+#include "shell/palette.h"
+
+#include <QHash>
+
+class QMenu;
+class QToolButton;
+class TPBColor;
+
+namespace kvimage
+{
+class TForm1;
+
+// The toolbox: tools in two columns, the two colours below them.
+class TTools : public TPalette
+{
+    Q_OBJECT
+public:
+    explicit TTools(TForm1& main);
+
+    int ToolCode() const { return toolcode; }
+    // Chooses a tool as its button does. Codes without a button (0, 61, 101) are only set.
+    void SetToolCode(int code);
+
+    TColor ForeColor() const;
+    TColor BackColor() const;
+    void SetForeColor(TColor color);
+    void SetBackColor(TColor color);
+    void SwapColors();
+
+    // The tool chosen last of each group of one letter.
+    uint8_t SelShapeIndex = 0, LassoIndex = 0, DrawShapeIndex = 0, GradientIndex = 0, LightIndex = 0;
+
+private:
+    void MakeButtons(QWidget* parent);
+    QWidget* MakeColors(QWidget* parent);
+    void Click(QToolButton* button);
+    void BeforeDraw();
+    void Press(int code);
+    void Remember(int code);
+    void PrepareOptions(int code);
+    void FrCorPanelClick();
+    void BkCorPanelClick();
+    void ApplyBackColor();
+
+    TForm1& main;
+    int toolcode = 0;
+    int fold1 = -1;                   // spacing that the eraser remembers
+    QHash<int, QToolButton*> buttons; // by tool code
+    TPBColor *FrCor, *BkCor;
+};
+}

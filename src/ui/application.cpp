@@ -1,0 +1,70 @@
+#include "ui/application.h"
+
+#include "ui/icons.h"
+#include "ui/message.h"
+
+#include <QLibraryInfo>
+#include <QStyleFactory>
+#include <QTranslator>
+
+static QPalette Colors()
+{
+    QPalette colors(QColor(0xF1, 0xF3, 0xF5));
+    colors.setColor(QPalette::WindowText, QColor(0x2B, 0x33, 0x3B));
+    colors.setColor(QPalette::Text, QColor(0x2B, 0x33, 0x3B));
+    colors.setColor(QPalette::ButtonText, QColor(0x2B, 0x33, 0x3B));
+    colors.setColor(QPalette::Base, Qt::white);
+    colors.setColor(QPalette::Button, QColor(0xF5, 0xF7, 0xF9));
+    colors.setColor(QPalette::Mid, QColor(0xC3, 0xCA, 0xD1));
+    colors.setColor(QPalette::Highlight, QColor(0x2F, 0x80, 0xD0));
+    colors.setColor(QPalette::HighlightedText, Qt::white);
+    colors.setColor(QPalette::ToolTipBase, QColor(0xFF, 0xFB, 0xE6));
+    colors.setColor(QPalette::ToolTipText, QColor(0x33, 0x3B, 0x44));
+    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
+        colors.setColor(QPalette::Disabled, role, QColor(0x9A, 0xA3, 0xAC));
+    return colors;
+}
+
+// Compact, so that everything fits on a screen of 1366 x 768.
+static const char* const Style = R"(
+QToolBar { border: 0; border-bottom: 1px solid #D5DAE0; padding: 1px 4px; spacing: 1px; }
+QMenuBar { background: #F1F3F5; }
+QDockWidget QTabBar::tab { padding: 3px 6px; border: 0; border-bottom: 2px solid transparent; }
+QDockWidget QTabBar::tab:selected { border-bottom-color: #2F80D0; }
+QDockWidget QTabBar::tab:hover { background: #E3E8EC; }
+QDockWidget QTabWidget::pane { border: 0; }
+QWidget#PaletteTitle { background: #E3E7EB; }
+QWidget#Panel20 { background: #FFFFFF; border: 1px solid #B5BEC7; border-radius: 3px; }
+QStatusBar { border-top: 1px solid #D5DAE0; }
+QStatusBar::item { border: 0; }
+)";
+
+TApplication::TApplication(int& argc, char** argv, const QString& title, const QString& icon)
+    : QApplication(argc, argv)
+{
+    setApplicationName(title);
+    QLocale::setDefault(QLocale(QLocale::Chinese, QLocale::China));
+    setWindowIcon(Icon(icon));
+    setStyle(QStyleFactory::create("Fusion"));
+    setPalette(Colors());
+    QFont font("Noto Sans CJK SC");
+    font.setPixelSize(12);
+    setFont(font);
+    setStyleSheet(Style);
+
+    auto* texts = new QTranslator(this);
+    if (texts->load("qtbase_zh_CN", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
+        installTranslator(texts);
+}
+
+bool TApplication::notify(QObject* receiver, QEvent* event)
+{
+    try {
+        return QApplication::notify(receiver, event);
+    } catch (const std::bad_alloc&) {
+        ShowMessage(activeWindow(), "内存不足，操作没有完成。", QMessageBox::Warning);
+    } catch (const std::exception& error) {
+        ShowMessage(activeWindow(), QString::fromUtf8(error.what()), QMessageBox::Warning);
+    }
+    return false;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QApplication>
+
+// What both programs share: the look, Chinese texts for Qt's own dialogs, and errors that end as a message
+// instead of ending the program.
+class TApplication : public QApplication
+{
+public:
+    TApplication(int& argc, char** argv, const QString& title, const QString& icon);
+    bool notify(QObject* receiver, QEvent* event) override;
+};

@@ -1,0 +1,66 @@
+#pragma once
+// Controls under their given names, each made in one call.
+
+#include "ui/spin_edit.h"
+#include "ui/track_bar.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+
+template <class T> T* Named(T* control, const QString& name, const QString& hint = {})
+{
+    control->setObjectName(name);
+    control->setToolTip(hint);
+    return control;
+}
+
+inline QLabel* Text(QWidget* parent, const QString& name, const QString& caption)
+{
+    return Named(new QLabel(caption, parent), name);
+}
+
+inline QCheckBox* Check(QWidget* parent, const QString& name, const QString& caption, bool on = false)
+{
+    auto* box = Named(new QCheckBox(caption, parent), name);
+    box->setChecked(on);
+    return box;
+}
+
+inline QRadioButton* Radio(QWidget* parent, const QString& name, const QString& caption, bool on = false)
+{
+    auto* button = Named(new QRadioButton(caption, parent), name);
+    button->setChecked(on);
+    return button;
+}
+
+inline QPushButton* Button(QWidget* parent, const QString& name, const QString& caption)
+{
+    return Named(new QPushButton(caption, parent), name);
+}
+
+inline QLineEdit* Edit(QWidget* parent, const QString& name, const QString& text = {})
+{
+    return Named(new QLineEdit(text, parent), name);
+}
+
+inline TSpinEdit* Spin(QWidget* parent, const QString& name, int min, int max, int value)
+{
+    return Named(new TSpinEdit(parent, min, max, value), name);
+}
+
+inline TTrackBar* Track(QWidget* parent, const QString& name, int min, int max, int value)
+{
+    return Named(new TTrackBar(parent, min, max, value), name);
+}
+
+inline QComboBox* List(QWidget* parent, const QString& name, const QStringList& items, int index = 0)
+{
+    auto* list = Named(new QComboBox(parent), name);
+    list->addItems(items);
+    list->setCurrentIndex(index);
+    return list;
+}

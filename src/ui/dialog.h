@@ -1,0 +1,19 @@
+#pragma once
+// The frame of the dialogs: their controls above, OK and Cancel below. Run it with ShowDialog.
+
+#include "ui/controls.h"
+#include "ui/message.h"
+
+#include <QVBoxLayout>
+
+class TDialog : public QDialog
+{
+    Q_OBJECT
+public:
+    TDialog(QWidget* parent, const QString& caption);
+
+protected:
+    QVBoxLayout* Body;    // takes the dialog's controls
+    QHBoxLayout* Buttons; // further buttons go to its left end
+    QPushButton *Ok, *Cancel;
+};

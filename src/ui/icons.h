@@ -1,0 +1,6 @@
+#pragma once
+
+#include <QIcon>
+
+// The drawing icons/NAME.svg; an empty icon for an empty name.
+QIcon Icon(const QString& name);
