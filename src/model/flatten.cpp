@@ -51,7 +51,7 @@ template <class Real> void DrawOver(const TqzLayer& layer, int index, TBitmap& b
                 raised = RaisedAlpha(below, Real(t * Shown(mask[x])));
             } else {
                 Real lack = 1 - below / 255.0;
-                lack = a + below == 0 ? 0 : lack * a / (a + below);
+                lack = a + below == 0 ? 0 : double(lack) * a / (a + below);
                 const Real share = t + (1 - t) * lack;
                 AcPixel(source[x], color, float(share), layer.AC);
                 raised = RaisedAlpha(below, t);

@@ -122,9 +122,7 @@ void Paint(TBitmap& bitmap, const TRegion& region, const TBrush& brush, TPenMode
 // the same pixels in both directions but for its ends.
 template <class F> void WalkLine(TPoint from, TPoint to, const TRect& box, F pixel)
 {
-    constexpr int far = 1 << 29;
-    const int64_t x = Clamp(from.x, -far, far), y = Clamp(from.y, -far, far);
-    const int64_t dx = Clamp(to.x, -far, far) - x, dy = Clamp(to.y, -far, far) - y;
+    const int64_t x = Near(from).x, y = Near(from).y, dx = Near(to).x - x, dy = Near(to).y - y;
     const bool steep = std::abs(dy) > std::abs(dx);
     const int64_t count = steep ? std::abs(dy) : std::abs(dx), start = steep ? y : x;
     const int64_t low = steep ? box.top : box.left, high = steep ? box.bottom : box.right;
@@ -172,10 +170,15 @@ public:
         walked += std::max(std::abs(int64_t(to.x) - from.x), std::abs(int64_t(to.y) - from.y));
     }
 
-    void Dots(const std::vector<TPoint>& points)
+    void Around(const std::vector<TRun>& runs)
     {
-        for (const TPoint point : points)
-            Dot(point.x, point.y, walked++);
+        for (const auto& [span, rightward] : runs) {
+            if (dashes.empty())
+                stroke.on.push_back(span);
+            else
+                for (int i = span.left; i < span.right; ++i)
+                    Dot(rightward ? i : span.left + span.right - 1 - i, span.y, walked++);
+        }
     }
 
     TStroke Take()
@@ -238,35 +241,6 @@ void DrawClosed(TBitmap& bitmap, TRegion inside, const TStroke& outline, const T
     Paint(bitmap, inside, brush, pen.Mode);
     Draw(bitmap, outline, pen, brush);
 }
-
-// Boxes of any shape: `shape` gives the region of the shape whose box is grown by so many pixels on each
-// side.
-template <class F>
-void DrawBox(TBitmap& bitmap, const TRect& box, F shape, const TPen& pen, const TBrush& brush)
-{
-    const TRect edges{std::min(box.left, box.right), std::min(box.top, box.bottom),
-                      std::max(box.left, box.right), std::max(box.top, box.bottom)};
-    if (edges.Empty())
-        return;
-    TStroker stroker(pen, bitmap.Box());
-    TStroke outline;
-    TRegion inside = shape(edges, 0);
-    if (pen.Style != psClear && pen.Width <= 1) {
-        stroker.Dots(Border(inside));
-        outline = stroker.Take();
-    } else if (pen.Style != psClear) {
-        const int out = pen.Style == psInsideFrame ? 0 : pen.Width / 2, in = pen.Width - out;
-        const TRect outer{edges.left - out, edges.top - out, edges.right - 1 - out + pen.Width,
-                          edges.bottom - 1 - out + pen.Width};
-        const TRect framed = pen.Style == psInsideFrame ? edges : outer;
-        const TRect inner{edges.left + in, edges.top + in, framed.right - pen.Width,
-                          framed.bottom - pen.Width};
-        outline.on = shape(framed, out);
-        if (!inner.Empty())
-            outline.on = Without(outline.on, shape(inner, -in));
-    }
-    DrawClosed(bitmap, std::move(inside), outline, pen, brush);
-}
 }
 
 void TCanvas::SetPixel(int x, int y, TColor color)
@@ -307,26 +281,44 @@ void TCanvas::Polygon(std::span<const TPoint> points)
 
 void TCanvas::Rectangle(const TRect& box)
 {
-    // A wide pen rounds the outer corners.
-    const auto shape = [](const TRect& edges, int grown) {
-        return RoundRectRegion(edges, std::max(2 * grown, 0), std::max(2 * grown, 0));
-    };
-    DrawBox(target, box, shape, Pen, Brush);
-}
-
-void TCanvas::RoundRect(const TRect& box, int cornerwidth, int cornerheight)
-{
-    const auto shape = [&](const TRect& edges, int grown) {
-        return RoundRectRegion(edges, std::max(cornerwidth + 2 * grown, 0),
-                               std::max(cornerheight + 2 * grown, 0));
-    };
-    DrawBox(target, box, shape, Pen, Brush);
+    RoundRect(box, 0, 0);
 }
 
 void TCanvas::Ellipse(const TRect& box)
 {
-    DrawBox(
-        target, box, [](const TRect& edges, int) { return EllipseRegion(edges); }, Pen, Brush);
+    RoundRect(box, std::abs(box.Width()), std::abs(box.Height()));
+}
+
+void TCanvas::RoundRect(const TRect& box, int cornerwidth, int cornerheight)
+{
+    const TPoint a = Near({box.left, box.top}), b = Near({box.right, box.bottom});
+    const TRect edges{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
+    if (edges.Empty())
+        return;
+    // One row more on each side, so that no outline runs along the rim of the bitmap.
+    const auto shape = [&](const TRect& grown, int by) {
+        return RoundRectRows(grown, std::max(cornerwidth + 2 * by, 0), std::max(cornerheight + 2 * by, 0), -1,
+                             target.Height() + 1);
+    };
+    TRegion inside;
+    if (Brush.Style != bsClear || Pen.Width <= 1)
+        inside = shape(edges, 0);
+    TStroke outline;
+    if (Pen.Style != psClear && Pen.Width <= 1) {
+        TStroker stroker(Pen, target.Box());
+        stroker.Around(Border(inside));
+        outline = stroker.Take();
+    } else if (Pen.Style != psClear) {
+        const int out = Pen.Style == psInsideFrame ? 0 : Pen.Width / 2, in = Pen.Width - out;
+        const int over = Pen.Style == psInsideFrame ? 0 : in - 1;
+        const TRect outer{edges.left - out, edges.top - out, edges.right + over, edges.bottom + over};
+        const TRect inner{outer.left + Pen.Width, outer.top + Pen.Width, outer.right - Pen.Width,
+                          outer.bottom - Pen.Width};
+        outline.on = shape(outer, out);
+        if (!inner.Empty())
+            outline.on = Without(outline.on, shape(inner, -in));
+    }
+    DrawClosed(target, inside, outline, Pen, Brush);
 }
 
 void TCanvas::FillRect(const TRect& box)

@@ -28,7 +28,7 @@ TRegion Scan(std::span<const TPoint> points, const TRect& box, int centre, bool 
 {
     TCrossings crossings;
     for (std::size_t i = 0; i < points.size(); ++i) {
-        TPoint a = points[i], b = points[(i + 1) % points.size()];
+        TPoint a = Near(points[i]), b = Near(points[(i + 1) % points.size()]);
         if (a.y > b.y)
             std::swap(a, b);
         const int64_t dx = int64_t(b.x) - a.x, dy = int64_t(b.y) - a.y;
@@ -74,6 +74,7 @@ TRegion Sorted(TRegion region)
 TRegion Without(const TRegion& region, const TRegion& hole)
 {
     TRegion rest;
+    rest.reserve(region.size() + hole.size());
     auto next = hole.begin();
     for (TSpan span : region) {
         while (next != hole.end() && (next->y < span.y || (next->y == span.y && next->right <= span.left)))
@@ -101,12 +102,20 @@ TRegion EllipseRegion(const TRect& box)
 
 TRegion RoundRectRegion(const TRect& box, int cornerwidth, int cornerheight)
 {
+    return RoundRectRows(box, cornerwidth, cornerheight, std::min(box.top, box.bottom),
+                         std::max(box.top, box.bottom));
+}
+
+TRegion RoundRectRows(const TRect& box, int cornerwidth, int cornerheight, int firstrow, int lastrow)
+{
     const auto [left, right] = std::minmax(box.left, box.right);
     const auto [top, bottom] = std::minmax(box.top, box.bottom);
     const int w = Clamp(cornerwidth, 0, right - left), h = Clamp(cornerheight, 0, bottom - top);
     TRegion region;
-    region.reserve(bottom - top);
-    for (int y = top; y < bottom; ++y) {
+    firstrow = std::max(top, firstrow);
+    lastrow = std::min(bottom, lastrow);
+    region.reserve(std::max(lastrow - firstrow, 0));
+    for (int y = firstrow; y < lastrow; ++y) {
         const int row = std::min(y - top, bottom - 1 - y);
         int inset = 0;
         if (w > 0 && 2 * row + 1 < h) {
@@ -135,26 +144,23 @@ TRegion PolygonInside(std::span<const TPoint> points, const TRect& box)
     return Without(upper, Without(upper, Scan(points, box, 0, false, false)));
 }
 
-std::vector<TPoint> Border(const TRegion& shape)
+std::vector<TRun> Border(const TRegion& shape)
 {
     constexpr int far = std::numeric_limits<int>::max();
     const int rows = int(shape.size());
     const auto row = [&](int i) { return i < 0 || i >= rows ? TSpan{0, far, -far} : shape[i]; };
     const auto middle = [&](int i) { return shape[i].left + (shape[i].right - shape[i].left) / 2; };
-    std::vector<TPoint> points;
-    const auto add = [&](int y, int first, int last, bool rightward) {
-        for (int i = first; i < last; ++i)
-            points.push_back({rightward ? i : first + last - 1 - i, y});
-    };
+    std::vector<TRun> runs;
+    runs.reserve(2 * rows);
     for (int i = 0; i < rows; ++i) {
         const int covered = std::min({row(i - 1).right, row(i + 1).right, shape[i].right - 1});
-        add(shape[i].y, std::max(middle(i), covered), shape[i].right, i < rows / 2);
+        runs.push_back({{shape[i].y, std::max(middle(i), covered), shape[i].right}, i < rows / 2});
     }
     for (int i = rows - 1; i >= 0; --i) {
         const int covered = std::max({row(i - 1).left, row(i + 1).left, shape[i].left + 1});
-        add(shape[i].y, shape[i].left, std::min(middle(i), covered), i < rows / 2);
+        runs.push_back({{shape[i].y, shape[i].left, std::min(middle(i), covered)}, i < rows / 2});
     }
-    return points;
+    return runs;
 }
 
 TRegion WideLine(TPoint from, TPoint to, int width, const TRect& box)

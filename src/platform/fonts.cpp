@@ -70,9 +70,9 @@ QStringList FontNames()
 
 bool FontInstalled(const QString& name)
 {
-    const auto& table = Substitutes();
-    return Families().contains(name, Qt::CaseInsensitive) ||
-           std::any_of(table.begin(), table.end(), [&](auto& one) { return Same(one.name, name); });
+    return Same(FontFamily(name), name) ||
+           std::any_of(Substitutes().begin(), Substitutes().end(),
+                       [&](auto& one) { return Same(one.name, name) && Families().contains(one.family); });
 }
 
 QString FontFamily(const QString& name)

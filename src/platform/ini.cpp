@@ -43,8 +43,10 @@ TIni::TIni(const QString& path) : file(FindFile(path))
     const QByteArray bytes = source.readAll();
     const QString text = DecodeText(bytes);
     ansi = text.toUtf8() != bytes && ToAnsi(text) == bytes;
-    static const QRegularExpression lineEnd("\r\n|\r|\n");
-    lines = text.split(lineEnd);
+    if (text.contains("\r\n"))
+        lineEnd = "\r\n";
+    static const QRegularExpression anyEnd("\r\n|\r|\n");
+    lines = text.split(anyEnd);
     if (lines.last().isEmpty())
         lines.removeLast();
 }
@@ -114,7 +116,7 @@ void TIni::SetValue(const QString& section, const QString& key, const QString& v
 
 bool TIni::Save() const
 {
-    const QString text = lines.join("\r\n") + "\r\n";
+    const QString text = lines.join(lineEnd) + lineEnd;
     const QByteArray bytes = ToAnsi(text);
     return ReplaceFile(file, ansi && FromAnsi(bytes) == text ? bytes : text.toUtf8());
 }

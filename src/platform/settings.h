@@ -54,6 +54,7 @@ public:
 private:
     QString file;
     QStringList lines;
+    QString lineEnd = "\n";
     bool ansi = false;
 
     // The first line after the section's head and the line after its last; -1 without the section.

@@ -13,11 +13,11 @@ struct TkvCurve
 {
     float Ax, Ay, Bx, By, Cx, Cy;
 
-    void GetCurve(float x, float y, std::vector<TPoint>& points) const
+    void GetCurve(float x, float y, std::vector<TPoint>& points, std::size_t limit) const
     {
         const int Ndiv = std::max(1, Round(std::max(std::abs(double(Ax)), std::abs(double(Ay))) / 4));
         points.push_back({Round(x), Round(y)});
-        for (int i = 1; i <= Ndiv; ++i) {
+        for (int i = 1; i <= Ndiv && points.size() < limit; ++i) {
             const float single = float(i * (1.0 / Ndiv));
             const double t = single;
             const float h1 = float(t * t * (3 - 2 * t)), h2 = float(t * (t - 1) * (t - 1)),
@@ -48,7 +48,7 @@ public:
     void GetCurve(std::vector<TPoint>& points, std::size_t limit) const
     {
         for (int i = 0; i + 1 < NP && points.size() < limit; ++i)
-            TkvCurve{Ax[i], Ay[i], Bx[i], By[i], Cx[i], Cy[i]}.GetCurve(Px[i], Py[i], points);
+            TkvCurve{Ax[i], Ay[i], Bx[i], By[i], Cx[i], Cy[i]}.GetCurve(Px[i], Py[i], points, limit);
     }
 
 private:

@@ -12,49 +12,32 @@
 
 namespace kvimage
 {
-// Folders fill the registries before main() runs.
-template <class T> static T& Registry()
-{
-    static T rows;
-    return rows;
-}
-
-using TCommandMap = std::map<QString, THandler>;
-using TNeedMap = std::map<QString, std::function<bool(TForm1&)>>;
-using TStepMap = std::multimap<int, std::pair<QString, THandler>>;
-
-TCommands::TCommands(std::initializer_list<std::pair<const char*, THandler>> rows)
-{
-    for (const auto& [name, handler] : rows)
-        Registry<TCommandMap>()[QString::fromUtf8(name)] = handler;
-}
-
 const THandler* FindCommand(const QString& name)
 {
-    const auto found = Registry<TCommandMap>().find(name);
-    return found == Registry<TCommandMap>().end() ? nullptr : &found->second;
-}
-
-TNeeds::TNeeds(std::initializer_list<std::pair<const char*, std::function<bool(TForm1&)>>> rows)
-{
-    for (const auto& [name, met] : rows)
-        Registry<TNeedMap>()[QString::fromUtf8(name)] = met;
+    return TCommands::Find(name);
 }
 
 bool IsMet(TForm1& main, const QString& need)
 {
-    const auto found = Registry<TNeedMap>().find(need);
-    return found != Registry<TNeedMap>().end() && found->second(main);
+    const auto* met = TNeeds::Find(need);
+    return met && (*met)(main);
+}
+
+// Filled before main() runs.
+static auto& StartSteps()
+{
+    static std::multimap<int, std::pair<QString, THandler>> steps;
+    return steps;
 }
 
 TStartStep::TStartStep(int order, const char* text, THandler load)
 {
-    Registry<TStepMap>().insert({order, {QString::fromUtf8(text), std::move(load)}});
+    StartSteps().insert({order, {QString::fromUtf8(text), std::move(load)}});
 }
 
 void RunStartSteps(TForm1& main, const std::function<void(const QString&)>& show)
 {
-    for (const auto& [order, step] : Registry<TStepMap>()) {
+    for (const auto& [order, step] : StartSteps()) {
         show(step.first);
         try {
             step.second(main);

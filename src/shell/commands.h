@@ -4,11 +4,7 @@
 // with void N30Click(TForm1& main). An item without a handler is disabled. A submenu's handler runs when it
 // opens.
 
-#include <QString>
-
-#include <functional>
-#include <initializer_list>
-#include <utility>
+#include "ui/registry.h"
 
 class QAction;
 
@@ -17,12 +13,8 @@ namespace kvimage
 class TForm1;
 class TForm2;
 
-using THandler = std::function<void(TForm1& main)>;
-
-struct TCommands
-{
-    TCommands(std::initializer_list<std::pair<const char*, THandler>> rows);
-};
+using TCommands = TRegistry<TForm1, void>;
+using THandler = TCommands::TFunction;
 
 // Null when nobody has added the name.
 const THandler* FindCommand(const QString& name);
@@ -34,10 +26,7 @@ void RunHandler(TForm1& main, QAction& item);
 
 // What an item needs to be enabled, by the words in the last column of menus.tsv:
 //     static const TNeeds needs{{"undo", [](TForm1& main) { return ...; }}};
-struct TNeeds
-{
-    TNeeds(std::initializer_list<std::pair<const char*, std::function<bool(TForm1& main)>>> rows);
-};
+using TNeeds = TRegistry<TForm1, bool>;
 bool IsMet(TForm1& main, const QString& need);
 
 // What a folder loads once, when the main window is first shown, in the order of the numbers. The text is for

@@ -120,5 +120,5 @@ TEST(Ini, ReadsAndWritesInPlace)
     EXPECT_EQ(IniReadStr("背景", "k", "", path), "黑色");
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    EXPECT_EQ(file.readAll(), ToAnsi("[背景]\r\nk=黑色\r\nj=白色\r\n"));
+    EXPECT_EQ(file.readAll(), ToAnsi("[背景]\nk=黑色\nj=白色\n"));
 }
