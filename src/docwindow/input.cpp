@@ -3,6 +3,8 @@
 #include "platform/settings.h"
 #include "platform/texts.h"
 #include "shell/main_window.h"
+#include "shell/option_bar.h"
+#include "ui/balloon_tip.h"
 
 #include <QGuiApplication>
 #include <QMenu>
@@ -71,6 +73,8 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
 {
     TState& now = *state;
     const TPoint point = now.view->ViewPoint(position);
+    Main.OptionBar().HideSelectionSize();
+    CloseBalloonTip();
     if (now.space) {
         now.grabbed = true;
         now.grabpoint = position;

@@ -1,6 +1,7 @@
 #include "platform/ico.h"
 
-#include <QBuffer>
+#include "platform/pictures.h"
+
 #include <QtEndian>
 
 QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
@@ -25,10 +26,8 @@ QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
         out.append(reinterpret_cast<const char*>(&value), sizeof value);
     };
     if (width > 256 || height > 256) {
-        QBuffer buffer(&image);
-        buffer.open(QIODevice::WriteOnly);
-        const QImage view(picture.Row(0), width, height, qsizetype(picture.Stride()), QImage::Format_ARGB32);
-        if (!view.save(&buffer, "PNG"))
+        image = WritePng(picture);
+        if (image.isEmpty())
             return {};
     } else {
         const int maskstride = (width + 31) / 32 * 4;
