@@ -1,10 +1,8 @@
 #include "platform/gif.h"
 #include "platform/numbers.h"
-#include "platform/threads.h"
 
 #include <algorithm>
 #include <climits>
-#include <numeric>
 
 namespace
 {

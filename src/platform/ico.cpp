@@ -1,5 +1,6 @@
 #include "platform/ico.h"
 
+#include "platform/bmp.h"
 #include "platform/pictures.h"
 
 #include <QtEndian>
@@ -9,9 +10,7 @@ QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
     TBitmap picture = bitmap;
     if (picture.Bits() != 32) {
         picture.SetBits(32);
-        for (int y = 0; y < picture.Height(); ++y)
-            for (int x = 0; x < picture.Width(); ++x)
-                picture.Pixels32(y)[x].a = 255;
+        OpaqueIfUnused(picture);
     }
     for (int y = 0; transparent && y < picture.Height(); ++y)
         for (int x = 0; x < picture.Width(); ++x)

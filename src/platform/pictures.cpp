@@ -28,12 +28,11 @@ QByteArray Content(const QString& path, qint64 length = -1)
 // Half of the machine's memory for one picture.
 void AllowLargePictures()
 {
-    static const bool once = [] {
+    [[maybe_unused]] static const bool once = [] {
         const qint64 megabytes = qint64(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) >> 21;
         QImageReader::setAllocationLimit(int(std::clamp<qint64>(megabytes, 256, INT_MAX)));
         return true;
     }();
-    Q_UNUSED(once);
 }
 
 TPictureFile FromGif(const TGIFImage& gif, int frame)
