@@ -40,9 +40,8 @@ constexpr TFormat QzlFormat{256, 2304, false, false, false, false, false, false}
 
 void ReadHeader(TqzImageVcl& img, const TFileHeader& header, const TFormat& format)
 {
-    // A layered file must be able to hold the picture again, with 4 bytes for a pixel.
     Require(header.PicWidth > 0 && header.PicHeight > 0 && header.LayerCount > 0 &&
-            int64_t(header.PicWidth) * header.PicHeight < 1 << 30);
+            int64_t(header.PicWidth) * header.PicHeight <= MaxPixels);
     img.PicWidth = header.PicWidth;
     img.PicHeight = header.PicHeight;
     img.BackType = header.BackType;

@@ -165,8 +165,11 @@ private:
 
 bool Save(const TqzImageVcl& img, const QString& filename, const TFormat& format, const TTexts& texts)
 {
-    // Their number is one byte of the file.
-    if (img.LayerCount < 1 || img.LayerCount > 255)
+    // The number of layers is one byte of the file.
+    if (img.LayerCount < 1 || img.LayerCount > 255 || int64_t(img.PicWidth) * img.PicHeight > MaxPixels ||
+        std::any_of(img.Layers, img.Layers + img.LayerCount, [](const TqzLayer& layer) {
+            return int64_t(layer.Width()) * layer.Height() > MaxPixels;
+        }))
         return false;
     return Attempt([&] {
         const QByteArray thumbnail = Thumbnail(img, format);

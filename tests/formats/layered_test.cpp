@@ -89,6 +89,36 @@ TEST(Formats, ReadsFilesOfEveryVersion)
                21);
 }
 
+// Each reader takes the files of its version and those before.
+TEST_F(Layered, NewerVersionsAreReported)
+{
+    QByteArray unknown = Content(Samples + "layers-263.kvl");
+    unknown[4] = 6; // 262 never existed
+    Write(Path("262"), unknown);
+    const QString first = "文件版本太高，请用更高版本的《Korvane图像处理系统》打开该文件。",
+                  second = "图像" + first;
+    const struct
+    {
+        bool (*load)(TqzImageVcl&, const QString&);
+        QString file, message;
+    } cases[] = {
+        {LoadkvlFile1, Samples + "old-257.kvl", first},
+        {LoadkvlFile2, Samples + "old-258.kvl", second},
+        {LoadkvlFile3, Samples + "old-256.kvl", ""},
+        {LoadkvlFile6, Samples + "old-260.kvl", ""},
+        {LoadkvlFile6, Samples + "layers-263.kvl", second},
+        {LoadkvlFile, Path("262"), second},
+        {LoadkvlFileWithZlib, Samples + "layers-263.kvl", ""},
+    };
+    for (const auto& [load, file, expected] : cases) {
+        TqzImageVcl img;
+        QString message;
+        img.OnCallMessageBox = [&](const QString& text, int) { message = text; };
+        EXPECT_EQ(load(img, file), expected.isEmpty()) << file.toStdString();
+        EXPECT_EQ(message, expected) << file.toStdString();
+    }
+}
+
 TEST_F(Layered, SavedDocumentsComeBack)
 {
     const auto img = FullDocument();
