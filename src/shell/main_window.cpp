@@ -28,6 +28,7 @@
 namespace kvimage
 {
 constexpr int FreeTransform = 101, MoveTool = 4;
+constexpr int NavigatorHeight = 175, ColorsHeight = 135;
 
 static TForm1* mainwindow = nullptr;
 
@@ -56,8 +57,10 @@ TForm1::TForm1() : state(new TState(*this))
     state->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);
     setCentralWidget(state->area);
     connect(state->area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
-        if (window)
+        if (window) {
             static_cast<TForm2*>(window)->FormActivate();
+            ShowWindowListTip(*this);
+        }
         state->update.start();
     });
 
@@ -134,6 +137,7 @@ void TForm1::MakePalettes()
              std::initializer_list<TPalette*>{state->navigator, state->colors, state->layers})
             if (!next->isFloating() && !next->isHidden())
                 addDockWidget(next->Column, next);
+        ArrangeColumn(NavigatorHeight, ColorsHeight);
     };
     for (TPalette* palette : palettes) {
         addDockWidget(palette->Column, palette);
@@ -142,8 +146,6 @@ void TForm1::MakePalettes()
                 QTimer::singleShot(0, palette, [=] { Dock(palette); });
         });
     }
-    resizeDocks({state->navigator, state->colors, state->layers}, {165, 130, 400}, Qt::Vertical);
-
     // The items of the view menu follow the palettes.
     const auto Follow = [this](TPalette* palette, QStringList items) {
         connect(palette, &TPalette::Hidden, this, [=, this] {
@@ -160,6 +162,12 @@ void TForm1::MakePalettes()
             [=, this](int page) { Item(pages[page])->setChecked(true); });
     connect(state->layers, &THistory::PageChanged, this,
             [=, this](int page) { Item(lists[page])->setChecked(true); });
+}
+
+void TForm1::ArrangeColumn(int navigator, int colors)
+{
+    resizeDocks({state->navigator, state->colors, state->layers}, {navigator, colors, height()},
+                Qt::Vertical);
 }
 
 TTools& TForm1::Tools() const
@@ -236,8 +244,12 @@ void TForm1::BeforeCommand()
             SetToolCode(MoveTool);
         }
     }
-    if (const QAction* item = CommandSender())
+    // Once for each run, however many steps of the command begin here.
+    QAction* const item = CommandSender();
+    if (item && !item->property("Tipped").toBool()) {
+        item->setProperty("Tipped", true);
         ShowMenuTip(*this, *item);
+    }
 }
 
 void TForm1::UpdateMenus()
@@ -272,6 +284,7 @@ static const std::pair<const char*, const char*> CheckSettings[] = {
 
 void TForm1::FirstShow()
 {
+    ArrangeColumn(NavigatorHeight, ColorsHeight);
     state->tools->SetForeColor(RegReadInt("Application", "ForeColor", clBlack));
     state->tools->SetBackColor(RegReadInt("Application", "BackColor", clWhite));
     state->colors->Select(state->tools->ForeColor());
@@ -309,8 +322,11 @@ void TForm1::closeEvent(QCloseEvent* event)
 
 void TForm1::resizeEvent(QResizeEvent* event)
 {
+    const int navigator = state->navigator->height(), colors = state->colors->height();
     QMainWindow::resizeEvent(event);
-    state->options->HideSelectionSize();
+    if (state->shown)
+        ArrangeColumn(navigator, colors);
+    state->options->Pressed(nullptr);
 }
 
 void TForm1::dragEnterEvent(QDragEnterEvent* event)

@@ -6,7 +6,6 @@
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
 #include "shell/tips.h"
-#include "ui/balloon_tip.h"
 #include "ui/color_box.h"
 #include "ui/color_dialog.h"
 #include "ui/color_swatch.h"
@@ -175,7 +174,6 @@ void TTools::MakeButtons(QWidget* panel)
 // A click by the user: a second one lets the tool go.
 void TTools::Click(QToolButton* button)
 {
-    CloseBalloonTip();
     const int code = button->property("Tag").toInt();
     if (auto* menu = button->findChild<QMenu*>()) {
         // The tool is in use at once; its options come with the choice.
@@ -284,7 +282,6 @@ void TTools::SwapColors()
 
 void TTools::FrCorPanelClick()
 {
-    CloseBalloonTip();
     TColor color = ForeColor();
     static bool filled = false;
     if (!std::exchange(filled, true))
@@ -299,7 +296,6 @@ void TTools::FrCorPanelClick()
 
 void TTools::BkCorPanelClick()
 {
-    CloseBalloonTip();
     TColor color = BackColor();
     if (ChooseColor(&main, color))
         SetBackColor(color);
