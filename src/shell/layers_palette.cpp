@@ -82,7 +82,7 @@ static QIcon IconOfLayer(const TqzImageVcl& img, int layer)
 }
 
 THistory::THistory(TForm1& main)
-    : TPalette(&main, "THistory", "图层及其它", Qt::RightDockWidgetArea), main(main)
+    : TPaletteWindow(&main, "THistory", "图层及其它", Qt::RightDockWidgetArea), main(main)
 {
     pages = Named(new QTabWidget(this), "PageControl1");
     pages->setDocumentMode(true);

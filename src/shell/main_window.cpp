@@ -130,22 +130,22 @@ void TForm1::MakePalettes()
     state->colors = new TCor(*this);
     state->layers = new THistory(*this);
     state->mask = new TForm29(*this);
-    const std::initializer_list<TPalette*> palettes{state->tools, state->navigator, state->colors,
-                                                    state->layers};
+    const std::initializer_list<TPaletteWindow*> palettes{state->tools, state->navigator, state->colors,
+                                                          state->layers};
 
     // A palette that comes back takes its own place again.
-    const auto Dock = [this](TPalette* palette) {
+    const auto Dock = [this](TPaletteWindow* palette) {
         if (palette->Column == Qt::LeftDockWidgetArea) {
             addDockWidget(palette->Column, palette);
             return;
         }
-        for (TPalette* next :
-             std::initializer_list<TPalette*>{state->navigator, state->colors, state->layers})
+        for (TPaletteWindow* next :
+             std::initializer_list<TPaletteWindow*>{state->navigator, state->colors, state->layers})
             if (!next->isFloating() && !next->isHidden())
                 addDockWidget(next->Column, next);
         ArrangeColumn(NavigatorHeight, ColorsHeight);
     };
-    for (TPalette* palette : palettes) {
+    for (TPaletteWindow* palette : palettes) {
         addDockWidget(palette->Column, palette);
         connect(palette, &QDockWidget::topLevelChanged, this, [=](bool floating) {
             if (!floating)
@@ -153,8 +153,8 @@ void TForm1::MakePalettes()
         });
     }
     // The items of the view menu follow the palettes.
-    const auto Follow = [this](TPalette* palette, QStringList items) {
-        connect(palette, &TPalette::Hidden, this, [=, this] {
+    const auto Follow = [this](TPaletteWindow* palette, QStringList items) {
+        connect(palette, &TPaletteWindow::Hidden, this, [=, this] {
             for (const QString& item : items)
                 Item(item)->setChecked(false);
         });
@@ -332,7 +332,7 @@ void TForm1::resizeEvent(QResizeEvent* event)
     QMainWindow::resizeEvent(event);
     if (state->shown)
         ArrangeColumn(navigator, colors);
-    state->options->Pressed(nullptr);
+    state->options->HideSelectionSize();
 }
 
 void TForm1::dragEnterEvent(QDragEnterEvent* event)

@@ -377,11 +377,16 @@ void TOptionBar::ToggleSelectionSize(QWidget* button)
     size->raise();
 }
 
+void TOptionBar::HideSelectionSize()
+{
+    size->hide();
+}
+
 void TOptionBar::Pressed(QWidget* target)
 {
-    const bool opener = target && SizeButtons.contains(target->objectName());
+    const bool opener = SizeButtons.contains(target->objectName());
     if (size->isVisible() && !opener && target != size && !size->isAncestorOf(target))
-        size->hide();
+        HideSelectionSize();
 }
 
 void TOptionBar::KeepBrushRatio(bool widthchanged)

@@ -112,7 +112,7 @@ static const TVariants Variants[] = {
     {17, "PopupMenu3", {{17, nullptr}, {22, nullptr}, {23, nullptr}, {24, nullptr}, {27, nullptr}}},
 };
 
-TTools::TTools(TForm1& main) : TPalette(&main, "TTools", "工具箱", Qt::LeftDockWidgetArea), main(main)
+TTools::TTools(TForm1& main) : TPaletteWindow(&main, "TTools", "工具箱", Qt::LeftDockWidgetArea), main(main)
 {
     auto* body = new QWidget(this);
     auto* column = new QVBoxLayout(body);

@@ -292,7 +292,8 @@ TEST(MainWindow, TakesPalettesBackInTheirOrder)
     TForm1 main;
     main.resize(1366, 768);
     main.show();
-    for (TPalette* palette : std::initializer_list<TPalette*>{&main.Navigator(), &main.ColorTable()}) {
+    for (TPaletteWindow* palette :
+         std::initializer_list<TPaletteWindow*>{&main.Navigator(), &main.ColorTable()}) {
         palette->setFloating(true);
         QTest::qWait(20);
         palette->setFloating(false);
