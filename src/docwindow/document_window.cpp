@@ -1,59 +1,118 @@
-#include "docwindow/document_window.h"
+#include "docwindow/state.h"
+#include "platform/settings.h"
+#include "shell/main_window.h"
+#include "shell/mask_thumbnail.h"
+#include "shell/toolbox.h"
+#include "ui/message.h"
+
+#include <QAction>
+#include <QCloseEvent>
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QMdiArea>
+#include <QMimeData>
+#include <QPointer>
 
 namespace kvimage
 {
-struct TForm2::TState
+TForm2::TForm2(TForm1& main) : Main(main), qzImg(new TqzImageVcl), state(new TState)
 {
-};
-TForm2::TForm2(TForm1& main) : Main(main), qzImg(new TqzImageVcl), state(new TState) {}
+    setAttribute(Qt::WA_DeleteOnClose);
+    setWindowTitle("未命名图像");
+    resize(400, 317);
+    BuildView();
+
+    qzImg->OnCallMessageBox = [this](const QString& text, int) { ShowMessage(this, text); };
+    qzImg->OnShowMessage = [this](const QString& text) {
+        Main.SetStatus(0, text);
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    };
+    qzImg->OnProgress = [this](int max, int value) { Main.ShowProgress(max, value); };
+    qzImg->OnShowProgressBox = [this](int max, int value) { Main.ShowProgress(max, value == 1); };
+}
+
 TForm2::~TForm2() = default;
 
-TPictureView& TForm2::View() const { return *static_cast<TPictureView*>(nullptr); }
-void TForm2::FormShow() {}
-void TForm2::FormActivate() {}
-void TForm2::FormResize() {}
-void TForm2::FormPaint() {}
-void TForm2::RefCPUSIMD() {}
-void TForm2::UpdateLayerChange(int) {}
-void TForm2::RefreshAll() {}
-int TForm2::ToolCode() const { return {}; }
-void TForm2::SetToolCode(int) {}
-TTool* TForm2::CurrentTool() const { return {}; }
-bool TForm2::Busy() const { return {}; }
-void TForm2::FinishTool() {}
-void TForm2::FormKeyDown(int, Qt::KeyboardModifiers) {}
-void TForm2::FormKeyUp(int, Qt::KeyboardModifiers) {}
-void TForm2::qzImgDblClick() {}
-void TForm2::ApplyCKLine(int&, int&, Qt::KeyboardModifiers) {}
-void TForm2::ApplyCKLineSel(int&, int&, Qt::KeyboardModifiers) {}
-void TForm2::ApplyCKLineLayer(int&, int&, Qt::KeyboardModifiers) {}
-void TForm2::clearmvsh() {}
-void TForm2::ReSetSelrgn() {}
-void TForm2::ReSetLayerSizeV() {}
-std::vector<int> TForm2::GetLayerIDS() const { return {}; }
-TDocHistory& TForm2::History() const { return *static_cast<TDocHistory*>(nullptr); }
-void TForm2::UnDoHistory() {}
-void TForm2::ReDoHistory() {}
-void TForm2::AddLayerChangeHistory(const QString&, int, const TRect&, bool, bool, bool, bool) {}
-void TForm2::AddLayerStyleChangeHistory(const QString&, int) {}
-void TForm2::AddMulLayerStyleChangeHistory(const QString&, const std::vector<int>&) {}
-void TForm2::AddLayerMoveHistory(const QString&, int, bool) {}
-void TForm2::AddLayerGroupMoveHistory(const QString&, const std::vector<int>&) {}
-void TForm2::AddLayerGroupDataChangeHistory(const QString&, const std::vector<int>&) {}
-void TForm2::AddLayerSwapHistory(const QString&, int, int, int) {}
-void TForm2::AddLayerTypeChangeHistory(const QString&, int) {}
-void TForm2::AddLayerNameChangeHistory(const QString&, int) {}
-void TForm2::AddLayerAcModeChangeHistory(const QString&, int) {}
-void TForm2::AddLayerTMChangeHistory(const QString&, int) {}
-void TForm2::AddLayerMaskChangeHistory(const QString&, int, const TRect&, bool) {}
-void TForm2::AddLayerAddMaskHistory(const QString&, int) {}
-void TForm2::AddLayerDelMaskHistory(const QString&, int) {}
-void TForm2::AddFileChangeHistory(const QString&) {}
-void TForm2::AddLayerAddHistory(const QString&, int) {}
-void TForm2::AddLayerDelHistory(const QString&, int) {}
-void TForm2::AddLayerAddMulHistory(const QString&, const std::vector<int>&) {}
-void TForm2::AddLayerDelMulHistory(const QString&, const std::vector<int>&) {}
-void TForm2::AddSelRgnChangeHistory(const QString&) {}
-void TForm2::AddSelrgnMoveHistory(const QString&) {}
-void TForm2::AddCanvasChangeHistory(const QString&) {}
+void TForm2::showEvent(QShowEvent* event)
+{
+    QMdiSubWindow::showEvent(event);
+    FormShow();
+}
+
+void TForm2::FormActivate()
+{
+    // Coming back from a dialog or another program is no change of the document.
+    static QPointer<TForm2> active;
+    if (std::exchange(active, this) == this)
+        return;
+    const TqzImageVcl& img = *qzImg;
+    Main.SetStatus(1, QStringLiteral("图像尺寸: %1×%2 像素").arg(img.PicWidth).arg(img.PicHeight));
+    Main.UpdateZoomBmp();
+    Main.UpdateZoomRct();
+    Main.UpdateLayerList();
+    Main.Tools().SetBackColor(img.backColor);
+    if (QAction* item = Main.Item("N414"))
+        item->setChecked(img.HideCKLines);
+    if (QAction* item = Main.Item("N415"))
+        item->setChecked(img.LockCKLines);
+    if (Main.MaskThumbnail().DocID != DocID || !img.Layers[img.CurrID].UseMark)
+        Main.MaskThumbnail().ShowFor(nullptr);
+    Main.RefHistoryEnabled();
+    RefCPUSIMD();
+}
+
+void TForm2::RefCPUSIMD()
+{
+    qzImg->CanUseThread = RegReadInt("Application", "UseThread", 1) == 1;
+    qzImg->ThreadCount = RegReadInt("Application", "ThreadCount", 2);
+}
+
+// False keeps the window open.
+bool TForm2::FormCloseQuery()
+{
+    if (!docchanged)
+        return true;
+    mdiArea()->setActiveSubWindow(this);
+    const auto buttons = QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
+    const int answer = ShowMessage(this, QStringLiteral("是否保存对 %1 的修改？").arg(windowTitle()),
+                                   QMessageBox::Question, buttons);
+    if (answer == QMessageBox::Yes)
+        return Main.SaveDocument(*this) == TForm1::Written;
+    return answer == QMessageBox::No;
+}
+
+void TForm2::closeEvent(QCloseEvent* event)
+{
+    if (!FormCloseQuery()) {
+        event->ignore();
+        return;
+    }
+    Main.MaskThumbnail().ShowFor(nullptr);
+    QMdiSubWindow::closeEvent(event);
+}
+
+// Files dropped on the picture become layers; beside it, documents.
+void TForm2::DropFiles(const QStringList& files, TPoint point)
+{
+    TqzImageVcl& img = *qzImg;
+    const bool inside = TRect{0, 0, img.View.width + 1, img.View.height + 1}.Contains(point.x, point.y);
+    const TPoint place{img.GetRealX(point.x), img.GetRealY(point.y)};
+    for (const QString& file : files) {
+        if (!QFileInfo::exists(file))
+            continue;
+        if (!inside) {
+            Main.OpenFile(file);
+            continue;
+        }
+        if (!Main.AddFileLayer(file))
+            continue;
+        TqzLayer& layer = img.Layers[img.CurrID];
+        layer.lx = std::max(0, std::min(img.PicWidth - layer.Width(), place.x - layer.Width() / 2));
+        layer.ly = std::max(0, std::min(img.PicHeight - layer.Height(), place.y - layer.Height() / 2));
+        docchanged = true;
+        UpdateLayerChange(img.CurrID);
+        Main.SetToolCode(4);
+    }
+    Main.SetStatus(0, "就绪");
+}
 }

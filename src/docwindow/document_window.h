@@ -7,7 +7,9 @@
 
 #include <memory>
 
+class QPainter;
 class TPictureView;
+class TkvRuler;
 
 namespace kvimage
 {
@@ -32,8 +34,9 @@ public:
     void FormShow();     // rulers by the unit chosen in the main window
     void FormActivate(); // palettes, swatches and menus follow this document
     void FormResize();   // after every change of size, zoom or rulers
-    void FormPaint();    // composite, guides and handles again
-    void RefCPUSIMD();   // threads from the settings
+    void ZoomTo(double percent);
+    void FormPaint();  // composite, guides and handles again
+    void RefCPUSIMD(); // threads from the settings
 
     // What follows a change of a layer's pixels: its effects, the composite, the view, the palettes.
     void UpdateLayerChange(int LayerID);
@@ -43,30 +46,34 @@ public:
     // input.cpp: events to tools
     int ToolCode() const;
     void SetToolCode(int code);
-    TTool* CurrentTool() const;
-    bool Busy() const;    // a drag or an open outline is in progress
-    void FinishTool();    // before another tool or a command
+    TTool* CurrentTool() const; // null without one
+    bool Busy() const;          // a drag or an open outline is in progress
+    void FinishTool();          // before another tool or a command
     void FormKeyDown(int key, Qt::KeyboardModifiers shift);
     void FormKeyUp(int key, Qt::KeyboardModifiers shift);
-    void qzImgDblClick(); // completes an open outline
+    void FormMouseWheel(int delta, const QPoint& position, bool modified); // position in the viewport
+    void qzImgDblClick();                                                  // completes an open outline
 
     // guides.cpp: positions that snap; Ctrl holds the snapping off or on as the guide settings say
-    void ApplyCKLine(int& x, int& y, Qt::KeyboardModifiers Shift);      // a pointer, view coordinates
-    void ApplyCKLineSel(int& x, int& y, Qt::KeyboardModifiers Shift);   // a selection's origin, picture coordinates
-    void ApplyCKLineLayer(int& x, int& y, Qt::KeyboardModifiers Shift); // a layer's position, picture coordinates
+    void ApplyCKLine(int& x, int& y, Qt::KeyboardModifiers Shift); // a pointer, view coordinates
+    void ApplyCKLineSel(int& x, int& y,
+                        Qt::KeyboardModifiers Shift); // a selection's origin, picture coordinates
+    void ApplyCKLineLayer(int& x, int& y,
+                          Qt::KeyboardModifiers Shift); // a layer's position, picture coordinates
+    void ApplyMV(int& x, int& y) const;                 // the centre of a handle, view coordinates
 
     // transform.cpp: handles around the selection or the layer
-    void clearmvsh();         // ends the transform
-    void ReSetSelrgn();       // handles for the selection
-    void ReSetLayerSizeV();   // handles for the layers that move together
+    void clearmvsh();                     // ends the transform
+    void ReSetSelrgn();                   // handles for the selection
+    void ReSetLayerSizeV();               // handles for the layers that move together
     std::vector<int> GetLayerIDS() const; // the current layer first
 
     // The undo history. Each recorder is called before the change.
     TDocHistory& History() const;
     void UnDoHistory();
     void ReDoHistory();
-    void AddLayerChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct, bool UseData,
-                               bool UseMask8, bool UseMark);
+    void AddLayerChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct,
+                               bool UseData, bool UseMask8, bool UseMark);
     void AddLayerStyleChangeHistory(const QString& nName, int nLayerID);
     void AddMulLayerStyleChangeHistory(const QString& nName, const std::vector<int>& nLayerIDS);
     void AddLayerMoveHistory(const QString& nName, int nLayerID, bool UseGroup);
@@ -89,8 +96,38 @@ public:
     void AddSelrgnMoveHistory(const QString& nName);
     void AddCanvasChangeHistory(const QString& nName);
 
-private:
-    struct TState;
+    struct TState; // state.h
     const std::unique_ptr<TState> state;
+
+protected:
+    void showEvent(QShowEvent* event) override;
+    void closeEvent(QCloseEvent* event) override;
+    bool eventFilter(QObject* target, QEvent* event) override;
+
+private:
+    bool FormCloseQuery();
+    void DropFiles(const QStringList& files, TPoint point); // view coordinates
+
+    // view.cpp
+    void BuildView();
+    void ShowRulers(bool on);
+    void PlaceRulers();
+
+    // input.cpp; positions in the viewport
+    bool ViewEvent(QEvent* event);
+    void MouseEvent(const QMouseEvent& event, const QPoint& position);
+    void qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::KeyboardModifiers shift);
+    void qzImgMouseMove(const QPoint& position, Qt::KeyboardModifiers shift);
+    void qzImgMouseUp(const QPoint& position, Qt::KeyboardModifiers shift);
+    void RunTool(void (TTool::*step)(TForm2&, const TToolEvent&), TPoint point, Qt::KeyboardModifiers shift,
+                 Qt::MouseButton button);
+    void ScrollAtEdge(const QPoint& position);
+
+    // guides.cpp; points in view coordinates
+    bool RulerEvent(TkvRuler& ruler, QEvent* event);
+    void SnapPointer(int& x, int& y, bool edges, bool guides) const;
+    int GuideAt(TPoint point) const; // its index; -1 without one
+    void DragGuide(int index, TPoint point, Qt::KeyboardModifiers shift);
+    void DrawCKLines(QPainter& painter) const;
 };
 }

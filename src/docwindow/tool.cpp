@@ -10,7 +10,9 @@ static std::map<int, std::function<std::unique_ptr<TTool>()>>& Tools()
     return tools;
 }
 
-TToolRow::TToolRow(int code, std::function<std::unique_ptr<TTool>()> make) : TToolRow({code}, std::move(make)) {}
+TToolRow::TToolRow(int code, std::function<std::unique_ptr<TTool>()> make) : TToolRow({code}, std::move(make))
+{
+}
 
 TToolRow::TToolRow(std::initializer_list<int> codes, std::function<std::unique_ptr<TTool>()> make)
 {

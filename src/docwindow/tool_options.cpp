@@ -22,9 +22,24 @@ template <class T, std::size_t N> static int IndexOr(const T (&items)[N], T valu
     return found == items + N ? other : int(found - items);
 }
 
-TPenStyle GetPenStyle(int id) { return ItemOr(PenStyles, id, psSolid); }
-int GetPenStyleID(TPenStyle nStyle) { return IndexOr(PenStyles, nStyle, 0); }
-TPenMode GetPenMode(int id) { return ItemOr(PenModes, id, pmCopy); }
-TBrushStyle GetFillMode(int id) { return ItemOr(FillModes, id, bsClear); }
-int GetFillModeID(TBrushStyle nStyle) { return IndexOr(FillModes, nStyle, 1); }
+TPenStyle GetPenStyle(int id)
+{
+    return ItemOr(PenStyles, id, psSolid);
+}
+int GetPenStyleID(TPenStyle nStyle)
+{
+    return IndexOr(PenStyles, nStyle, 0);
+}
+TPenMode GetPenMode(int id)
+{
+    return ItemOr(PenModes, id, pmCopy);
+}
+TBrushStyle GetFillMode(int id)
+{
+    return ItemOr(FillModes, id, bsClear);
+}
+int GetFillModeID(TBrushStyle nStyle)
+{
+    return IndexOr(FillModes, nStyle, 1);
+}
 }

@@ -223,8 +223,12 @@ void Enlarge(const TBitmap& source, TBitmap& target, const TWork& work = {})
                                 target.Height(), 10);
     RunBands(target.Height(), work.Threads, [&](int first, int last) {
         const int count = target.Width() * Channels;
-        TRowSamples<Sample> samples(
-            count, [&](int y, Sample* line) { CubicRow<Channels>(source.Row(y), columns, line); });
+        TRowSamples<Sample> samples(count, [&](int y, Sample* line) {
+            if (target.Width() == source.Width())
+                std::copy_n(source.Row(y), count, line);
+            else
+                CubicRow<Channels>(source.Row(y), columns, line);
+        });
         for (int y = first; y < last; ++y) {
             std::array<const Sample*, 4> lines;
             std::transform(rows[y].at.begin(), rows[y].at.end(), lines.begin(),
@@ -293,6 +297,10 @@ template <int Channels> void Reduce(const TBitmap& source, TBitmap& target, cons
         // One line of samples after the other for the steps 0, 1, ... within a target pixel.
         TRowSamples<float> samples(count * across.samples, [&](int y, float* line) {
             const uint8_t* const row = source.Row(y);
+            if (target.Width() == source.Width()) {
+                std::copy_n(row, count, line);
+                return;
+            }
             for (int k = 0; k < across.samples; ++k) {
                 for (const auto& [at, weight] : across.places) {
                     const int x = at + k;

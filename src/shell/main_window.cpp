@@ -55,7 +55,11 @@ TForm1::TForm1() : state(new TState(*this))
     state->area->setBackground(palette().color(QPalette::Mid));
     state->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);
     setCentralWidget(state->area);
-    connect(state->area, &QMdiArea::subWindowActivated, this, [this] { state->update.start(); });
+    connect(state->area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
+        if (window)
+            static_cast<TForm2*>(window)->FormActivate();
+        state->update.start();
+    });
 
     MakeBars();
     MakePalettes();

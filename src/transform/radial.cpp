@@ -10,6 +10,13 @@
 
 namespace
 {
+// The pixels of a picture and its alpha plane, of which one may be missing.
+struct TTarget
+{
+    TBitmap* colors;
+    TBitmap* alpha;
+};
+
 // ---- Where the pixels of a row come from
 
 constexpr double Outside = -1; // no source: the pixel keeps its value
@@ -25,19 +32,20 @@ struct TCircle
     }
 };
 
-// Angles are held in single precision: the exact rays are turned by the error of that.
-KV_FAST void PinchRow(const TCircle& circle, int value, bool whole, int y, int count, double* X, double* Y)
+// The distance from the centre goes by a logarithm or by its inverse. Angles are held in single precision:
+// the exact rays are turned by the error of that.
+template <bool Bulge, bool Whole>
+KV_FAST void PinchRow(const TCircle& circle, double k, int y, int width, double* X, double* Y)
 {
-    const double k = std::abs(value) * 0.001, K = circle.radius / std::log(k * circle.radius + 1);
-    const double dy = y - circle.cy;
-    for (int x = 0; x < count; ++x) {
+    const double K = circle.radius / std::log(k * circle.radius + 1), dy = y - circle.cy;
+    for (int x = 0; x < width; ++x) {
         const double dx = x - circle.cx, r = std::sqrt(dx * dx + dy * dy), angle = atan2(dy, dx);
         const double error = float(angle) - angle, slack = error * error / 2;
-        const double stretch = (value < 0 ? K * log(k * r + 1) : (exp(r / K) - 1) / k) / (r > 0 ? r : 1);
+        const double stretch = (Bulge ? (exp(r / K) - 1) / k : K * log(k * r + 1)) / (r > 0 ? r : 1);
         const double sx = stretch * (dx - dy * error - dx * slack),
                      sy = stretch * (dy + dx * error - dy * slack);
-        X[x] = r < circle.radius ? circle.cx + (whole ? std::nearbyint(sx) : sx) : Outside;
-        Y[x] = circle.cy + (whole ? std::nearbyint(sy) : sy);
+        X[x] = r < circle.radius ? circle.cx + (Whole ? std::nearbyint(sx) : sx) : Outside;
+        Y[x] = circle.cy + (Whole ? std::nearbyint(sy) : sy);
     }
 }
 
@@ -54,89 +62,135 @@ KV_FAST void PolarRow(const TCircle& circle, int width, int height, int y, doubl
 
 // ---- What they become
 
-struct TGrid
+// The channels of both planes side by side in 32 bits.
+TBitmap GridOf(const TBitmap* colors, const TBitmap* alpha, bool upsidedown, int threads)
 {
-    const TBitmap& picture;
-    bool upsidedown = false;
-
-    const uint8_t* Row(int y) const
-    {
-        const int at = std::min(y, picture.Height() - 1);
-        return picture.Row(upsidedown ? picture.Height() - 1 - at : at);
-    }
-};
-
-enum TSampling
-{
-    Nearest,
-    Bilinear,
-    Bicubic
-};
-
-std::array<double, 4> CubicWeights(double t)
-{
-    return {-t * (1 - t) * (1 - t), 1 - 2 * t * t + t * t * t, t * (1 + t - t * t), -t * t * (1 - t)};
-}
-
-template <TSampling Sampling, int Channels>
-void SampleRow(const TGrid& grid, const double* X, const double* Y, uint8_t* result)
-{
-    const int width = grid.picture.Width(), height = grid.picture.Height();
-    for (int x = 0; x < width; ++x, result += Channels) {
-        if (!(X[x] >= 0 && X[x] < width && Y[x] >= 0 && Y[x] < height))
-            continue;
-        const int left = int(X[x]), top = int(Y[x]);
-        const double fx = X[x] - left, fy = Y[x] - top;
-        if constexpr (Sampling == Nearest) {
-            std::copy_n(grid.Row(top) + left * Channels, Channels, result);
-        } else if constexpr (Sampling == Bilinear) {
-            const uint8_t *const upper = grid.Row(top), *const lower = grid.Row(top + 1);
-            const int at = left * Channels, next = std::min(left + 1, width - 1) * Channels;
-            const double a = (1 - fx) * (1 - fy), b = (1 - fx) * fy, c = fx * (1 - fy), d = fx * fy;
-            for (int i = 0; i < Channels; ++i)
-                result[i] =
-                    Round(a * upper[at + i] + b * lower[at + i] + c * upper[next + i] + d * lower[next + i]);
-        } else {
-            const auto across = CubicWeights(fx), down = CubicWeights(fy);
-            for (int i = 0; i < Channels; ++i) {
-                double sum = 0;
-                for (int j = 0; j < 4; ++j) {
-                    const uint8_t* const row = grid.Row(std::max(top + j - 1, 0)) + i;
-                    double line = 0;
-                    for (int k = 0; k < 4; ++k)
-                        line += across[k] * row[Clamp(left + k - 1, 0, width - 1) * Channels];
-                    sum += down[j] * line;
-                }
-                result[i] = Clamp255(Round(sum));
+    const int width = (colors ? colors : alpha)->Width(), height = (colors ? colors : alpha)->Height();
+    TBitmap grid = TBitmap::Raw(width, height, 32);
+    RunBands(height, threads, [&](int first, int last) {
+        for (int y = first; y < last; ++y) {
+            const int from = upsidedown ? height - 1 - y : y;
+            TPixel32* const row = grid.Pixels32(y);
+            for (int x = 0; x < width; ++x) {
+                const TPixel pixel = colors ? colors->Pixels(from)[x] : TPixel();
+                row[x] = {pixel.b, pixel.g, pixel.r, alpha ? alpha->Row(from)[x] : uint8_t(0)};
             }
         }
+    });
+    return grid;
+}
+
+// The neighbours of a source position, four for each line of the mix.
+template <int Lines> struct TNeighbours
+{
+    int32_t pixels[4 * Lines];
+    double across[4], down[Lines];
+
+    TNeighbours(const TBitmap& grid, int left, int top, double fx, double fy);
+
+    static int32_t Pixel(const TBitmap& grid, int x, int y)
+    {
+        const uint8_t* const row = grid.Row(Clamp(y, 0, grid.Height() - 1));
+        int32_t pixel;
+        std::memcpy(&pixel, row + 4 * Clamp(x, 0, grid.Width() - 1), 4);
+        return pixel;
+    }
+};
+using TBilinear = TNeighbours<1>;
+using TBicubic = TNeighbours<4>;
+
+template <>
+inline TBilinear::TNeighbours(const TBitmap& grid, int left, int top, double fx, double fy)
+    : pixels{Pixel(grid, left, top), Pixel(grid, left, top + 1), Pixel(grid, left + 1, top),
+             Pixel(grid, left + 1, top + 1)},
+      across{(1 - fx) * (1 - fy), (1 - fx) * fy, fx * (1 - fy), fx * fy}, down{1}
+{
+}
+
+template <>
+inline TBicubic::TNeighbours(const TBitmap& grid, int left, int top, double fx, double fy)
+    : across{-fx * (1 - fx) * (1 - fx), 1 - 2 * fx * fx + fx * fx * fx, fx * (1 + fx - fx * fx),
+             -fx * fx * (1 - fx)},
+      down{-fy * (1 - fy) * (1 - fy), 1 - 2 * fy * fy + fy * fy * fy, fy * (1 + fy - fy * fy),
+           -fy * fy * (1 - fy)}
+{
+    for (int i = 0; i < 16; ++i)
+        pixels[i] = Pixel(grid, left + i % 4 - 1, top + i / 4 - 1);
+}
+
+// The four channels of a pixel at once.
+using TInts = int32_t __attribute__((vector_size(16)));
+using TReals = double __attribute__((vector_size(32)));
+
+template <int Lines>
+KV_FAST void MixRow(const TBitmap& grid, const double* X, const double* Y, const TTarget& target, int y)
+{
+    TPixel* const colors = target.colors ? target.colors->Pixels(y) : nullptr;
+    uint8_t* const alpha = target.alpha ? target.alpha->Row(y) : nullptr;
+    for (int x = 0; x < grid.Width(); ++x) {
+        if (!(X[x] >= 0 && X[x] < grid.Width() && Y[x] >= 0 && Y[x] < grid.Height()))
+            continue;
+        const int left = int(X[x]), top = int(Y[x]);
+        const TNeighbours<Lines> from(grid, left, top, X[x] - left, Y[x] - top);
+        TReals sum = {};
+        for (int j = 0; j < Lines; ++j) {
+            TReals line = {};
+            for (int i = 0; i < 4; ++i) {
+                const int32_t pixel = from.pixels[4 * j + i];
+                const TInts all = {pixel, pixel, pixel, pixel};
+                line += from.across[i] * __builtin_convertvector((all >> TInts{0, 8, 16, 24}) & 255, TReals);
+            }
+            sum += from.down[j] * line;
+        }
+        // Adding and taking away this number leaves the nearest integer, halves to even.
+        constexpr double shift = 6755399441055744;
+        sum = sum + shift - shift;
+        const TInts bytes = __builtin_convertvector(sum < 0 ? 0 : sum > 255 ? 255 : sum, TInts);
+        if (colors)
+            colors[x] = {uint8_t(bytes[0]), uint8_t(bytes[1]), uint8_t(bytes[2])};
+        if (alpha)
+            alpha[x] = uint8_t(bytes[3]);
     }
 }
 
-template <TSampling Sampling, int Channels>
-bool Pinch(const TBitmap& source, TBitmap& target, int value, int threads)
+// Rewrites the target from the positions that a row function gives.
+template <int Lines, class F>
+void Remap(const TBitmap& grid, const TTarget& target, int threads, F&& positions)
 {
-    if (source.Empty() || source.Bits() != 8 * Channels)
+    RunBands(grid.Height(), threads, [&](int first, int last) {
+        std::vector<double> X(grid.Width()), Y(grid.Width());
+        for (int y = first; y < last; ++y) {
+            positions(y, X.data(), Y.data());
+            MixRow<Lines>(grid, X.data(), Y.data(), target, y);
+        }
+    });
+}
+
+// Whole positions take single pixels.
+template <int Lines, bool Whole = false>
+void Pinch(const TBitmap& grid, const TTarget& target, int value, int threads)
+{
+    const TCircle circle(grid);
+    const auto row = value > 0 ? PinchRow<true, Whole> : PinchRow<false, Whole>;
+    Remap<Lines>(grid, target, threads, [&](int y, double* X, double* Y) {
+        row(circle, std::abs(value) * 0.001, y, grid.Width(), X, Y);
+    });
+}
+
+template <int Lines, bool Whole = false>
+bool PinchBitmap(const TBitmap& source, TBitmap& target, int bits, int value, int threads)
+{
+    if (source.Empty() || source.Bits() != bits)
         return false;
     return Attempt([&] {
-        TBitmap copy;
-        if (&source == &target)
-            copy = source;
-        else if (Sampling == Bicubic)
+        if (Lines == 4 && &source != &target)
             target = source;
-        else if (!target.SameSize(source) || target.Bits() != source.Bits())
+        if (value == 0 || !target.SameSize(source) || target.Bits() != bits)
             return false;
-        if (value == 0)
-            return false;
-        const TGrid grid{&source == &target ? copy : source};
-        const TCircle circle(source);
-        RunBands(source.Height(), threads, [&](int first, int last) {
-            std::vector<double> X(source.Width()), Y(source.Width());
-            for (int y = first; y < last; ++y) {
-                PinchRow(circle, value, Sampling == Nearest, y, source.Width(), X.data(), Y.data());
-                SampleRow<Sampling, Channels>(grid, X.data(), Y.data(), target.Row(y));
-            }
-        });
+        if (bits == 24)
+            Pinch<Lines, Whole>(GridOf(&source, nullptr, false, threads), {&target, nullptr}, value, threads);
+        else
+            Pinch<Lines, Whole>(GridOf(nullptr, &source, false, threads), {nullptr, &target}, value, threads);
         return true;
     });
 }
@@ -144,23 +198,15 @@ bool Pinch(const TBitmap& source, TBitmap& target, int value, int threads)
 // What becomes of the area outside the rings; any other value keeps the picture.
 constexpr uint8_t FillColor = 0, RepeatEdge = 1;
 
-template <int Channels> void Polar(TBitmap& picture, TColor color, uint8_t extra, int threads)
+void Polar(const TBitmap& grid, const TTarget& target, uint8_t extra, int threads)
 {
-    const TBitmap copy = picture;
-    const TGrid grid{copy, true};
-    const TCircle circle(picture);
-    const int width = picture.Width(), height = picture.Height();
-    if (extra == FillColor)
-        picture.FillColor(color);
-    RunBands(height, threads, [&](int first, int last) {
-        std::vector<double> X(width), Y(width);
-        for (int y = first; y < last; ++y) {
-            PolarRow(circle, width, height, y, X.data(), Y.data());
-            for (int x = 0; extra == RepeatEdge && x < width; ++x) {
-                X[x] = X[x] < 0 ? 0 : X[x] >= width ? width - 1 : X[x];
-                Y[x] = Y[x] < 0 ? 0 : Y[x] >= height ? height - 1 : Y[x];
-            }
-            SampleRow<Bilinear, Channels>(grid, X.data(), Y.data(), picture.Row(y));
+    const TCircle circle(grid);
+    const int width = grid.Width(), height = grid.Height();
+    Remap<1>(grid, target, threads, [&](int y, double* X, double* Y) {
+        PolarRow(circle, width, height, y, X, Y);
+        for (int x = 0; extra == RepeatEdge && x < width; ++x) {
+            X[x] = X[x] < 0 ? 0 : X[x] >= width ? width - 1 : X[x];
+            Y[x] = Y[x] < 0 ? 0 : Y[x] >= height ? height - 1 : Y[x];
         }
     });
 }
@@ -173,7 +219,7 @@ struct TPlanes
 };
 
 // Changes a square picture of each plane in place.
-using TSquareWarp = std::function<bool(TBitmap& colors, TBitmap& alpha)>;
+using TSquareWarp = std::function<void(TBitmap& colors, TBitmap& alpha)>;
 
 bool InSquare(const TBitmap& colors, const TBitmap& alpha, TSize size, const TWork& work,
               const TSquareWarp& warp, TPlanes& result)
@@ -181,7 +227,8 @@ bool InSquare(const TBitmap& colors, const TBitmap& alpha, TSize size, const TWo
     const int side = std::max(size.width, size.height);
     TPlanes square;
     return qzZoomBmpBest(colors, square.colors, side, side, work) &&
-           qzZoomBmpBest8(alpha, square.alpha, side, side, work) && warp(square.colors, square.alpha) &&
+           qzZoomBmpBest8(alpha, square.alpha, side, side, work) &&
+           (warp(square.colors, square.alpha), true) &&
            qzReduceBmpBest(square.colors, result.colors, size.width, size.height, work) &&
            qzReduceBmpBest8(square.alpha, result.alpha, size.width, size.height, work);
 }
@@ -253,49 +300,55 @@ bool OnSelection(TqzImageVcl& img, int index, const TSquareWarp& warp)
 TSquareWarp PinchWarp(int value, bool sharp, int threads)
 {
     return [=](TBitmap& colors, TBitmap& alpha) {
-        return (sharp ? jiyaBest : jiya)(colors, colors, value, threads) &&
-               (sharp ? jiyaBest8bit : jiya8bit)(alpha, alpha, value, threads);
+        (sharp ? Pinch<4> : Pinch<1>)(GridOf(&colors, &alpha, false, threads), {&colors, &alpha}, value,
+                                      threads);
     };
 }
 
 TSquareWarp PolarWarp(TColor color, uint8_t extra, bool transparent, int threads)
 {
     return [=](TBitmap& colors, TBitmap& alpha) {
-        Polar<3>(colors, color, extra, threads);
-        Polar<1>(alpha, transparent ? clBlack : clWhite, transparent ? FillColor : extra, threads);
-        return true;
+        const TBitmap grid = GridOf(&colors, &alpha, true, threads);
+        if (extra == FillColor)
+            colors.FillColor(color);
+        if (extra == FillColor || transparent)
+            alpha.Fill(transparent ? 0 : 255);
+        if (!transparent || extra == FillColor)
+            return Polar(grid, {&colors, &alpha}, extra, threads);
+        Polar(grid, {&colors, nullptr}, extra, threads);
+        Polar(grid, {nullptr, &alpha}, FillColor, threads);
     };
 }
 }
 
 bool jiyaorg(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads)
 {
-    return Pinch<Nearest, 3>(srcbmp, dstbmp, value, threads);
+    return PinchBitmap<1, true>(srcbmp, dstbmp, 24, value, threads);
 }
 
 bool jiyaorg8bit(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads)
 {
-    return Pinch<Nearest, 1>(srcbmp, dstbmp, value, threads);
+    return PinchBitmap<1, true>(srcbmp, dstbmp, 8, value, threads);
 }
 
 bool jiya(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads)
 {
-    return Pinch<Bilinear, 3>(srcbmp, dstbmp, value, threads);
+    return PinchBitmap<1>(srcbmp, dstbmp, 24, value, threads);
 }
 
 bool jiya8bit(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads)
 {
-    return Pinch<Bilinear, 1>(srcbmp, dstbmp, value, threads);
+    return PinchBitmap<1>(srcbmp, dstbmp, 8, value, threads);
 }
 
 bool jiyaBest(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads)
 {
-    return Pinch<Bicubic, 3>(srcbmp, dstbmp, value, threads);
+    return PinchBitmap<4>(srcbmp, dstbmp, 24, value, threads);
 }
 
 bool jiyaBest8bit(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads)
 {
-    return Pinch<Bicubic, 1>(srcbmp, dstbmp, value, threads);
+    return PinchBitmap<4>(srcbmp, dstbmp, 8, value, threads);
 }
 
 bool LayerJiYa(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int Value,
@@ -316,7 +369,7 @@ bool LayerJiYa(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap
 
 bool LayerJiYaWithSelrgn(TqzImageVcl& img, int index, const TBitmap&, const TBitmap&, int Value, bool bestjl)
 {
-    return OnSelection(img, index, PinchWarp(Value, bestjl, img.Threads()));
+    return Value != 0 && OnSelection(img, index, PinchWarp(Value, bestjl, img.Threads()));
 }
 
 bool LayerJZB(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, TColor bkcor,

@@ -1,0 +1,269 @@
+#include "docwindow/state.h"
+#include "platform/numbers.h"
+#include "platform/settings.h"
+#include "platform/texts.h"
+#include "shell/main_window.h"
+#include "shell/option_bar.h"
+#include "ui/balloon_tip.h"
+
+#include <QGuiApplication>
+#include <QMenu>
+#include <QMimeData>
+#include <QMouseEvent>
+#include <QScrollBar>
+
+#include <utility>
+
+namespace kvimage
+{
+constexpr int MoveTool = 4, FreeTransform = 101;
+
+int TForm2::ToolCode() const
+{
+    return state->borrowed ? MoveTool : Main.ToolCode();
+}
+
+void TForm2::SetToolCode(int code)
+{
+    state->borrowed = false;
+    Main.SetToolCode(code);
+}
+
+bool TForm2::Busy() const
+{
+    return state->tool && state->tool->Busy();
+}
+
+TTool* TForm2::CurrentTool() const
+{
+    TState& now = *state;
+    if (!Busy() && now.toolcode != ToolCode()) {
+        now.toolcode = ToolCode();
+        const auto [slot, added] = now.tools.try_emplace(now.toolcode);
+        if (added)
+            slot->second = MakeTool(now.toolcode);
+        now.tool = slot->second.get();
+    }
+    return now.tool;
+}
+
+void TForm2::FinishTool()
+{
+    if (Busy())
+        state->tool->Finish(*this);
+    state->view->Update();
+}
+
+// Runs a step of the current tool with the snapped point.
+void TForm2::RunTool(void (TTool::*step)(TForm2&, const TToolEvent&), TPoint point,
+                     Qt::KeyboardModifiers shift, Qt::MouseButton button)
+{
+    TTool* const tool = CurrentTool();
+    if (!tool)
+        return;
+    TToolOptions options = Main.ToolOptions();
+    options.ToolCode = ToolCode();
+    TPoint snapped = point;
+    ApplyCKLine(snapped.x, snapped.y, shift);
+    (tool->*step)(*this, {snapped.x, snapped.y, point, shift, button, options});
+    state->view->Update();
+}
+
+void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::KeyboardModifiers shift)
+{
+    TState& now = *state;
+    const TPoint point = now.view->ViewPoint(position);
+    Main.OptionBar().HideSelectionSize();
+    CloseBalloonTip();
+    if (now.space) {
+        now.grabbed = true;
+        now.grabpoint = position;
+        now.grabscroll = now.view->Position();
+        now.view->viewport()->setCursor(Qt::ClosedHandCursor);
+        return;
+    }
+    if (button == Qt::MiddleButton) {
+        ZoomTo(100);
+        return;
+    }
+    // Another tool was chosen while an outline was open.
+    if (now.toolcode != ToolCode())
+        FinishTool();
+    if (button != Qt::LeftButton) {
+        QMenu* const menu = Main.PopupMenu(Busy() ? "PopupMenu9" : "PopupMenu5");
+        if (menu && !now.pressed)
+            menu->popup(now.view->viewport()->mapToGlobal(position));
+        return;
+    }
+    const bool polygon = Busy() && (now.toolcode == 6 || now.toolcode == 13);
+    now.guide = polygon ? -1 : GuideAt(point);
+    if (now.guide >= 0)
+        return;
+    now.borrowed = !Busy() && shift & Qt::ControlModifier;
+    now.pressed = true;
+    now.smartlines.clear();
+    RunTool(&TTool::Press, point, shift, button);
+}
+
+void TForm2::qzImgMouseMove(const QPoint& position, Qt::KeyboardModifiers shift)
+{
+    TState& now = *state;
+    if (now.grabbed) {
+        const QPoint way = now.grabpoint - position;
+        now.view->ScrollTo(now.grabscroll.x + way.x(), now.grabscroll.y + way.y());
+        return;
+    }
+    if (now.space) {
+        now.view->viewport()->setCursor(Qt::OpenHandCursor);
+        return;
+    }
+    if (Busy())
+        ScrollAtEdge(position);
+    const TPoint point = now.pointer = now.view->ViewPoint(position);
+    Main.updateInfo(point.x, point.y);
+    now.ruler1->SetPosition(point.x);
+    now.ruler2->SetPosition(point.y);
+    if (now.guide >= 0) {
+        DragGuide(now.guide, point, shift);
+        return;
+    }
+    if (std::exchange(now.overguide, false) || ToolCode() == 0)
+        now.view->viewport()->unsetCursor();
+    RunTool(&TTool::Move, point, shift, Qt::NoButton);
+    if (const int guide = Busy() ? -1 : GuideAt(point); guide >= 0) {
+        now.overguide = true;
+        now.view->viewport()->setCursor(qzImg->CKLines[guide].Kind == 0 ? Qt::SplitVCursor
+                                                                        : Qt::SplitHCursor);
+    }
+}
+
+void TForm2::qzImgMouseUp(const QPoint& position, Qt::KeyboardModifiers shift)
+{
+    TState& now = *state;
+    if (std::exchange(now.grabbed, false)) {
+        now.view->viewport()->setCursor(Qt::OpenHandCursor);
+        return;
+    }
+    now.guide = -1;
+    if (!std::exchange(now.pressed, false))
+        return;
+    const TPoint point = now.view->ViewPoint(position);
+    // The click comes before the release: a transform that goes on shows its handles again afterwards.
+    if (!(shift & Qt::ControlModifier))
+        clearmvsh();
+    RunTool(&TTool::Release, point, shift, Qt::LeftButton);
+    // The tool comes back only while Ctrl is still held.
+    if (!Busy() && std::exchange(now.borrowed, false) && !(shift & Qt::ControlModifier))
+        SetToolCode(MoveTool);
+}
+
+// Scrolls when a drag comes within 18 pixels of the edge.
+void TForm2::ScrollAtEdge(const QPoint& position)
+{
+    constexpr int Edge = 18;
+    const auto way = [](int at, int length) {
+        return at + Edge > length ? at + Edge - length : std::min(0, at - Edge);
+    };
+    const QSize client = state->view->viewport()->size();
+    const TPoint scroll = state->view->Position();
+    state->view->ScrollTo(scroll.x + way(position.x(), client.width()),
+                          scroll.y + way(position.y(), client.height()));
+}
+
+void TForm2::qzImgDblClick()
+{
+    RunTool(&TTool::DoubleClick, state->pointer, QGuiApplication::keyboardModifiers(), Qt::LeftButton);
+}
+
+// Wheel: scrolls by 5 pixels; with a key or button held, or when the settings say so, zooms around the
+// pointer.
+void TForm2::FormMouseWheel(int delta, const QPoint& position, bool modified)
+{
+    TState& now = *state;
+    TPictureView& view = *now.view;
+    const bool up = delta > 0;
+    const TPoint scroll = view.Position();
+    if ((modified || RegReadInt("Application", "UseMouseWheelZoom", 0)) && !Busy() && !now.zooming) {
+        const TPoint point = view.ViewPoint(position);
+        const double fx = double(point.x) / qzImg->View.width, fy = double(point.y) / qzImg->View.height;
+        const double step = 1 + RegReadInt("Application", "MouseZoomStep", 50) / 1000.0;
+        const double percent = qzImg->ZoomValue * 100;
+        now.zooming = true;
+        ZoomTo(StrictReal(NumberText(up ? percent * step : percent / step, 1)));
+        now.zooming = false;
+        view.ScrollTo(Round(scroll.x + (qzImg->View.width * fx - point.x)),
+                      Round(scroll.y + (qzImg->View.height * fy - point.y)));
+        return;
+    }
+    const int way = up ? -5 : 5;
+    const bool sideways = view.horizontalScrollBar()->isVisible() &&
+                          position.y() > view.height() - 20 - view.viewport()->height() * 0.1;
+    view.ScrollTo(scroll.x + (sideways ? way : 0), scroll.y + (sideways ? 0 : way));
+}
+
+bool TForm2::eventFilter(QObject* target, QEvent* event)
+{
+    if (target == state->view->viewport())
+        return ViewEvent(event);
+    if (target == state->ruler1 || target == state->ruler2)
+        return RulerEvent(static_cast<TkvRuler&>(*target), event);
+    return QMdiSubWindow::eventFilter(target, event);
+}
+
+void TForm2::MouseEvent(const QMouseEvent& event, const QPoint& position)
+{
+    switch (event.type()) {
+    case QEvent::MouseButtonDblClick:
+        if (event.button() == Qt::LeftButton)
+            qzImgDblClick();
+        [[fallthrough]];
+    case QEvent::MouseButtonPress:
+        qzImgMouseDown(position, event.button(), event.modifiers());
+        break;
+    case QEvent::MouseMove:
+        qzImgMouseMove(position, event.modifiers());
+        break;
+    default:
+        if (event.button() == Qt::LeftButton || state->grabbed)
+            qzImgMouseUp(position, event.modifiers());
+    }
+}
+
+bool TForm2::ViewEvent(QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonRelease: {
+        const auto& mouse = static_cast<QMouseEvent&>(*event);
+        MouseEvent(mouse, mouse.position().toPoint());
+        return true;
+    }
+    case QEvent::Wheel: {
+        const auto& wheel = static_cast<QWheelEvent&>(*event);
+        const QPoint delta = wheel.angleDelta();
+        if (const int turn = delta.y() ? delta.y() : delta.x())
+            FormMouseWheel(turn, wheel.position().toPoint(), wheel.modifiers() || wheel.buttons());
+        return true;
+    }
+    case QEvent::DragEnter:
+    case QEvent::DragMove: {
+        auto& drag = static_cast<QDropEvent&>(*event);
+        drag.setAccepted(drag.mimeData()->hasUrls());
+        return true;
+    }
+    case QEvent::Drop: {
+        auto& drop = static_cast<QDropEvent&>(*event);
+        QStringList files;
+        for (const QUrl& url : drop.mimeData()->urls())
+            files.append(url.toLocalFile());
+        drop.acceptProposedAction();
+        DropFiles(files, state->view->ViewPoint(drop.position().toPoint()));
+        return true;
+    }
+    default:
+        return false;
+    }
+}
+}

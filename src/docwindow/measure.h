@@ -1,0 +1,15 @@
+#pragma once
+
+#include "platform/geometry.h"
+
+#include <QString>
+
+namespace kvimage
+{
+// Counter-clockwise from the right, -180 < angle <= 180, in hundredths of a degree.
+double LineAngle(TPoint from, TPoint to);
+// Shift holds a line to the directions of 0, 45 and 90 degrees.
+TPoint Straightened(TPoint from, TPoint to);
+// Size, length, angle and ends of a line between two pixels of the picture.
+QString MeasureText(TPoint from, TPoint to, int dpi);
+}

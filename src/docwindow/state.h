@@ -1,0 +1,41 @@
+#pragma once
+// What the source files of the document window share.
+
+#include "docwindow/document_window.h"
+#include "ui/picture_view.h"
+#include "ui/ruler.h"
+
+#include <map>
+#include <vector>
+
+namespace kvimage
+{
+struct TForm2::TState
+{
+    TPictureView* view = nullptr;
+    TkvRuler *ruler1 = nullptr, *ruler2 = nullptr; // horizontal, vertical
+
+    // Input: one tool for each code, so that a tool finds its state again.
+    std::map<int, std::unique_ptr<TTool>> tools;
+    TTool* tool = nullptr; // the last one used
+    int toolcode = 0;
+    bool borrowed = false;               // Ctrl at the press made it a move
+    bool pressed = false;                // the tool has the left button
+    TPoint pointer;                      // its last position, not snapped
+    bool space = false, grabbed = false; // the hand
+    QPoint grabpoint;                    // in the viewport
+    TPoint grabscroll;
+    bool nudged = false;  // arrow keys moved a layer
+    bool zooming = false; // by the wheel
+
+    // Guides
+    int guide = -1;         // the one that is dragged
+    bool overguide = false; // the pointer shows it
+    QPoint rulerpress;      // in the viewport
+    struct TLine
+    {
+        TPoint from, to; // view coordinates
+    };
+    std::vector<TLine> smartlines; // what a moved selection or layer has snapped to
+};
+}

@@ -1,0 +1,146 @@
+#include "docwindow/state.h"
+#include "platform/settings.h"
+#include "shell/main_window.h"
+
+#include <QAction>
+#include <QGridLayout>
+#include <QPainter>
+
+namespace kvimage
+{
+// The rulers lie beside the view, as long as the picture, in frames that show the part beside the viewport.
+constexpr int RulerSize = 17;
+
+static TkvRuler* MakeRuler(QWidget* parent, const char* name, TkvRulerStyle style)
+{
+    auto* frame = new QWidget(parent);
+    auto* ruler = new TkvRuler(frame, style);
+    ruler->setObjectName(name);
+    ruler->setMouseTracking(true);
+    if (style == kvHorizontal)
+        frame->setFixedHeight(RulerSize);
+    else
+        frame->setFixedWidth(RulerSize);
+    return ruler;
+}
+
+void TForm2::BuildView()
+{
+    auto* content = new QWidget;
+    TState& now = *state;
+    now.view = new TPictureView(content);
+    now.ruler1 = MakeRuler(content, "kvRuler1", kvHorizontal);
+    now.ruler2 = MakeRuler(content, "kvRuler2", kvVertical);
+    auto* grid = new QGridLayout(content);
+    grid->setContentsMargins({});
+    grid->setSpacing(0);
+    grid->addWidget(now.ruler1->parentWidget(), 0, 1);
+    grid->addWidget(now.ruler2->parentWidget(), 1, 0);
+    grid->addWidget(now.view, 1, 1);
+    setWidget(content);
+    ShowRulers(false);
+    for (QWidget* source :
+         {now.view->viewport(), static_cast<QWidget*>(now.ruler1), static_cast<QWidget*>(now.ruler2)})
+        source->installEventFilter(this);
+    now.view->viewport()->setAcceptDrops(true);
+    now.view->OnPaint = [this](QPainter& painter) {
+        DrawCKLines(painter);
+        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
+        if (TTool* tool = CurrentTool())
+            tool->Paint(*this, painter);
+    };
+    now.view->SetImage(qzImg.get());
+    connect(now.view, &TPictureView::Moved, this, [this] {
+        PlaceRulers();
+        if (Main.ActiveDocument() == this)
+            Main.UpdateZoomRct();
+    });
+}
+
+TPictureView& TForm2::View() const
+{
+    return *state->view;
+}
+
+void TForm2::ShowRulers(bool on)
+{
+    state->ruler1->parentWidget()->setVisible(on);
+    state->ruler2->parentWidget()->setVisible(on);
+}
+
+void TForm2::PlaceRulers()
+{
+    TState& now = *state;
+    const TPoint corner = now.view->Corner();
+    const QRect places[] = {{corner.x, 0, qzImg->View.width, RulerSize},
+                            {0, corner.y, RulerSize, qzImg->View.height}};
+    TkvRuler* const rulers[] = {now.ruler1, now.ruler2};
+    for (int i = 0; i < 2; ++i) {
+        TkvRuler& ruler = *rulers[i];
+        ruler.setGeometry(places[i]);
+        if (ruler.Zoom == qzImg->ZoomValue && ruler.PixelsPerInch == qzImg->PicDPI)
+            continue;
+        ruler.Zoom = qzImg->ZoomValue;
+        ruler.PixelsPerInch = qzImg->PicDPI;
+        ruler.RefDraw1();
+    }
+}
+
+void TForm2::FormShow()
+{
+    constexpr struct
+    {
+        const char* item;
+        TkvUnit unit;
+    } Units[] = {{"N360", kvPixel}, {"N361", kvCM}, {"N362", kvPercent}};
+    bool shown = false;
+    for (const auto& [name, unit] : Units) {
+        const QAction* const item = Main.Item(name);
+        if (!item || !item->isChecked())
+            continue;
+        shown = true;
+        for (TkvRuler* ruler : {state->ruler1, state->ruler2}) {
+            ruler->RulerUnit = unit;
+            ruler->RefDraw1();
+        }
+    }
+    ShowRulers(shown);
+    FormResize();
+}
+
+void TForm2::FormResize()
+{
+    state->view->Layout();
+}
+
+void TForm2::FormPaint()
+{
+    // Before its activation the swatch holds another document's colour.
+    if (qzImg->BackType != 0 && Main.ActiveDocument() == this)
+        qzImg->backColor = Main.ToolOptions().BackColor;
+    qzImg->HighZoom = RegReadInt("Application", "UseHighZoom", 1);
+    state->view->Refresh();
+}
+
+void TForm2::ZoomTo(double percent)
+{
+    double zoom = percent / 100;
+    Main.GetMaxZoomV(zoom);
+    Main.SetImgZoom(zoom);
+}
+
+void TForm2::RefreshAll()
+{
+    qzImg->UpdateShowBmp();
+    state->view->Refresh();
+    Main.UpdateZoomBmp();
+}
+
+void TForm2::UpdateLayerChange(int LayerID)
+{
+    RefreshAll();
+    Main.updateLayerZoom(LayerID);
+    Main.updateLayerMarkZoom(LayerID);
+    Main.updateLayerInfo(LayerID);
+}
+}

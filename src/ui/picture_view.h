@@ -1,0 +1,61 @@
+#pragma once
+
+#include "model/document.h"
+
+#include <QAbstractScrollArea>
+
+#include <functional>
+
+class QPainter;
+
+// Shows a document at its zoom. It scrolls a viewport, so no widget grows with the zoom, and keeps the bitmap
+// of the visible part in TqzImageVcl::View; scrolling paints only what it uncovers. The picture is centred,
+// or scrolls with a margin around it.
+class TPictureView : public QAbstractScrollArea
+{
+    Q_OBJECT
+public:
+    static constexpr int Margin = 16;
+
+    explicit TPictureView(QWidget* parent = nullptr);
+
+    void SetImage(TqzImageVcl* img); // not owned; null shows nothing
+    void Layout();                   // after a change of the zoom or of the picture's size
+    void Refresh();                  // after a change of the composite, of any size
+    void Refresh(const TRect& part); // the same for a part of the view, in view coordinates
+    void Update();                   // shows what was drawn on the bitmap, and OnPaint again
+
+    TPoint Corner() const; // where the viewport has the picture's pixel (0, 0)
+    TPoint ViewPoint(const QPoint& viewport) const
+    {
+        return {viewport.x() - Corner().x, viewport.y() - Corner().y};
+    }
+
+    TPoint Position() const; // of the scroll bars
+    void ScrollTo(int x, int y);
+    TSize Range() const; // the picture with its margins, at least the viewport
+    // Brings a point of the picture, as fractions of its size, to the middle.
+    void Center(double fx, double fy);
+
+    std::function<void()> OnDraw;           // draws on the bitmap after the composite
+    std::function<void(QPainter&)> OnPaint; // paints over the picture, in view coordinates
+signals:
+    void Moved(); // the picture has another place in the viewport
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    TqzImageVcl* img = nullptr;
+    double zoom = 0;    // of the bitmap
+    bool waits = false; // the second scroll bar moves too
+    QPoint way;         // scrolled, but not yet shown
+
+    TRect Visible() const;
+    void SetRanges();
+    void Follow();
+    void Draw(const TRect& part);
+};

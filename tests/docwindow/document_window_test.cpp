@@ -1,0 +1,224 @@
+#include "docwindow/document_window.h"
+#include "docwindow/guide_options.h"
+#include "docwindow/measure.h"
+#include "shell/main_window.h"
+#include "ui/message.h"
+#include "ui/picture_view.h"
+
+#include <QTest>
+#include <gmock/gmock.h>
+
+using namespace kvimage;
+using testing::ElementsAre;
+
+namespace
+{
+constexpr int TestTool = 990;
+
+std::vector<std::string> steps;
+
+// Writes down what happens; with Shift it goes on after the release, as an open outline does.
+class TRecorder : public TTool
+{
+public:
+    void Press(TForm2&, const TToolEvent& event) override { Note("press", event, true); }
+    void Move(TForm2&, const TToolEvent& event) override
+    {
+        if (busy)
+            Note("move", event, true);
+    }
+    void Release(TForm2&, const TToolEvent& event) override
+    {
+        Note("release", event, event.Shift & Qt::ShiftModifier);
+    }
+    void RemovePoint(TForm2&) override { steps.push_back("remove"); }
+    void Finish(TForm2&) override
+    {
+        steps.push_back("finish");
+        busy = false;
+    }
+    bool Busy() const override { return busy; }
+
+private:
+    void Note(const char* step, const TToolEvent& event, bool then)
+    {
+        steps.push_back(std::string(step) + " " + std::to_string(event.X) + "," + std::to_string(event.Y));
+        busy = then;
+    }
+    bool busy = false;
+};
+
+const TToolRow recorder{{TestTool, TestTool + 1}, [] { return std::make_unique<TRecorder>(); }};
+
+class DocumentWindow : public testing::Test
+{
+protected:
+    DocumentWindow()
+    {
+        main.resize(1200, 900);
+        main.show();
+        document = main.NewDocument();
+        img = document->qzImg.get();
+        img->CreatePicLayers(true, clWhite, 24, 200, 100);
+        img->UpdateShowBmp();
+        document->resize(500, 400);
+        document->show();
+        document->FormResize();
+        main.SetToolCode(TestTool);
+        GuideOptions() = {1, 0, 0, 0, 0, 8, 0, 0, 0, 0};
+        steps.clear();
+    }
+    ~DocumentWindow() override { MessageAnswer = nullptr; }
+
+    QPoint At(int x, int y) const
+    {
+        const TPoint corner = document->View().Corner();
+        return {corner.x + x, corner.y + y};
+    }
+    void Press(int x, int y, Qt::KeyboardModifiers shift = {}) const
+    {
+        QTest::mousePress(document->View().viewport(), Qt::LeftButton, shift, At(x, y));
+    }
+    void Move(int x, int y) const { QTest::mouseMove(document->View().viewport(), At(x, y)); }
+    void Release(int x, int y, Qt::KeyboardModifiers shift = {}) const
+    {
+        QTest::mouseRelease(document->View().viewport(), Qt::LeftButton, shift, At(x, y));
+    }
+
+    TForm1 main;
+    TForm2* document;
+    TqzImageVcl* img;
+};
+}
+
+TEST_F(DocumentWindow, HandsAStrokeToTheToolThatBeganIt)
+{
+    Press(10, 20);
+    Move(-5, 30);
+    Release(300, 40);
+    EXPECT_THAT(steps, ElementsAre("press 10,20", "move -5,30", "release 300,40"));
+    EXPECT_FALSE(document->Busy());
+
+    // An open outline gets the keys and ends before another tool begins.
+    steps.clear();
+    Press(1, 1);
+    Release(1, 1, Qt::ShiftModifier);
+    document->FormKeyDown(Qt::Key_Delete, {});
+    document->FormKeyDown(Qt::Key_V, {});
+    EXPECT_EQ(main.ToolCode(), TestTool);
+    main.SetToolCode(TestTool + 1);
+    Press(2, 2);
+    EXPECT_THAT(steps, ElementsAre("press 1,1", "release 1,1", "remove", "finish", "press 2,2"));
+}
+
+TEST_F(DocumentWindow, PicksUpAGuideInsteadOfStartingTheTool)
+{
+    img->CKLines = {{1, 50}, {0, 60}};
+    img->LockCKLines = false;
+    Press(52, 10);
+    Move(90, 10);
+    Release(90, 10);
+    EXPECT_EQ(img->CKLines[0], (TGuide{1, 90}));
+    EXPECT_THAT(steps, ElementsAre());
+
+    // A locked one stays, and positions snap to it.
+    img->LockCKLines = true;
+    Press(95, 10);
+    Release(95, 10);
+    EXPECT_THAT(steps, ElementsAre("press 90,10", "release 90,10"));
+}
+
+TEST_F(DocumentWindow, SnapsByScreenPixelsAndAsTheKeysSay)
+{
+    img->CKLines = {{1, 50}};
+    img->ZoomValue = 2;
+    const auto pointer = [&](int x, int y, Qt::KeyboardModifiers shift = {}) {
+        document->ApplyCKLine(x, y, shift);
+        return TPoint{x, y};
+    };
+    EXPECT_EQ(pointer(92, 5), (TPoint{100, 5}));
+    EXPECT_EQ(pointer(90, 5), (TPoint{90, 5}));
+
+    GuideOptions().AlignDoc = 1;
+    EXPECT_EQ(pointer(3, 195), (TPoint{3, 195}));
+    EXPECT_EQ(pointer(3, 195, Qt::ControlModifier), (TPoint{0, 198}));
+
+    img->ZoomValue = 1;
+    img->Layers[0].Data = TBitmap(40, 20);
+    const auto layer = [&](int x, int y, Qt::KeyboardModifiers shift = {}) {
+        document->ApplyCKLineLayer(x, y, shift);
+        return TPoint{x, y};
+    };
+    EXPECT_EQ(layer(155, -6), (TPoint{160, 0}));
+    EXPECT_EQ(layer(155, -6, Qt::ControlModifier), (TPoint{155, -6}));
+    EXPECT_EQ(layer(12, 40), (TPoint{10, 40})); // the right edge meets the guide
+
+    main.SetToolCode(33);
+    EXPECT_EQ(pointer(49, 5), (TPoint{49, 5}));
+}
+
+TEST_F(DocumentWindow, ZoomsAroundThePointerAndScrollsWithoutAKey)
+{
+    document->FormMouseWheel(120, At(10, 10), true);
+    EXPECT_DOUBLE_EQ(img->ZoomValue, 1.05);
+    img->ZoomValue = 16;
+    document->FormResize();
+    document->View().ScrollTo(0, 3);
+    document->FormMouseWheel(120, {10, 10}, false);
+    EXPECT_EQ(document->View().Position(), (TPoint{0, 0}));
+    document->FormMouseWheel(-120, {10, 10}, false);
+    EXPECT_EQ(document->View().Position(), (TPoint{0, 5}));
+
+    document->View().ScrollTo(1000, 500);
+    const QPoint pointer(200, 150);
+    const TPoint before = document->View().ViewPoint(pointer);
+    const double fx = before.x / (200 * 16.0);
+    document->FormMouseWheel(-120, pointer, true);
+    EXPECT_NEAR(document->View().ViewPoint(pointer).x / (200 * img->ZoomValue), fx, 0.001);
+}
+
+TEST_F(DocumentWindow, ZoomToolFillsTheWindowWithTheFrame)
+{
+    main.SetToolCode(33);
+    Press(20, 20);
+    Release(20, 20);
+    EXPECT_NEAR(img->ZoomValue, 1.41421356, 1e-6);
+    document->ZoomTo(100);
+    const QSize client = document->View().viewport()->size();
+    Press(20, 20);
+    Release(120, 40);
+    EXPECT_NEAR(img->ZoomValue, client.width() / 100.0, 1e-6);
+}
+
+TEST_F(DocumentWindow, ClosesOnlyWhenNoWorkIsLost)
+{
+    const QPointer<TForm2> window = document;
+    document->docchanged = true;
+    MessageAnswer = [](const QString& text) {
+        EXPECT_TRUE(text.startsWith("是否保存对 "));
+        return int(QMessageBox::Cancel);
+    };
+    EXPECT_FALSE(document->close());
+    MessageAnswer = [](const QString&) { return int(QMessageBox::No); };
+    EXPECT_TRUE(document->close());
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_TRUE(window.isNull());
+}
+
+TEST(Measure, NamesSizeLengthAngleAndEnds)
+{
+    EXPECT_EQ(MeasureText({10, 10}, {106, 10}, 96),
+              "宽:96px(2.54cm) 高:0px(0cm) 长:96px(2.54cm) 角度:0°  |  X1:10px(0.26cm)  Y1:10px(0.26cm)  |  "
+              "X2:106px(2.8cm)  Y2:10px(0.26cm)  ");
+    const struct
+    {
+        TPoint to;
+        double angle;
+    } cases[] = {
+        {{0, -9}, 90}, {{0, 9}, -90}, {{-9, 0}, 180}, {{-9, -9}, 135}, {{-9, 9}, -135}, {{9, 9}, -45},
+    };
+    for (const auto& c : cases)
+        EXPECT_NEAR(LineAngle({}, c.to), c.angle, 0.011) << c.to.x << ", " << c.to.y;
+    EXPECT_EQ(Straightened({}, {40, 10}), (TPoint{40, 0}));
+    EXPECT_EQ(Straightened({}, {30, 25}), (TPoint{25, 25}));
+}

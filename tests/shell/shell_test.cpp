@@ -1,0 +1,262 @@
+#include "docwindow/document_window.h"
+#include "platform/files.h"
+#include "platform/settings.h"
+#include "shell/color_table.h"
+#include "shell/commands.h"
+#include "shell/layers_palette.h"
+#include "shell/main_window.h"
+#include "shell/navigator.h"
+#include "shell/option_bar.h"
+#include "shell/start.h"
+#include "shell/thumbnails.h"
+#include "shell/toolbox.h"
+#include "ui/balloon_tip.h"
+#include "ui/controls.h"
+#include "ui/message.h"
+
+#include <gmock/gmock.h>
+
+#include <QAction>
+#include <QFile>
+#include <QMenu>
+#include <QStandardPaths>
+#include <QTest>
+#include <QToolButton>
+#include <QTreeWidget>
+
+using namespace kvimage;
+using testing::ElementsAre;
+
+// Layers of 8 x 6 pixels, each shifted by its index.
+static TForm2& Open(TForm1& main, int layers)
+{
+    TForm2* document = main.NewDocument();
+    TqzImageVcl& img = *document->qzImg;
+    img.CreatePicLayers(true, clWhite, 24, 8, 6);
+    for (int i = 1; i < layers; i++) {
+        img.Layers[i] = img.Layers[0];
+        img.Layers[i].nName = QString("L%1").arg(i);
+        img.Layers[i].lx = i;
+    }
+    img.LayerCount = layers;
+    document->show();
+    main.UpdateLayerList();
+    return *document;
+}
+
+static void Click(QWidget& palette, const char* name)
+{
+    palette.findChild<QToolButton*>(name)->click();
+}
+
+TEST(Toolbox, ChoosesToolsWithTheirOptions)
+{
+    TForm1 main;
+    ToolTipHidden = true;
+    TTools& tools = main.Tools();
+    Click(tools, "SpeedButton3");
+    EXPECT_EQ(main.ToolCode(), 7);
+    ASSERT_TRUE(main.OptionBar().VisiblePanel());
+    EXPECT_EQ(main.OptionBar().VisiblePanel()->objectName(), "Panel10");
+    Click(tools, "SpeedButton3"); // a second click lets it go
+    EXPECT_EQ(main.ToolCode(), 0);
+    EXPECT_EQ(main.OptionBar().VisiblePanel()->objectName(), "Panel10");
+    main.SetToolCode(18);
+    EXPECT_FALSE(main.OptionBar().VisiblePanel());
+
+    // The eraser keeps its spacing.
+    auto* spacing = main.OptionBar().Control<TSpinEdit>("OpnEdit8");
+    main.SetToolCode(15);
+    EXPECT_EQ(spacing->Value(), 5);
+    spacing->SetValue(33);
+    main.SetToolCode(21);
+    spacing->SetValue(40);
+    main.SetToolCode(15);
+    EXPECT_EQ(spacing->Value(), 33);
+
+    // Each selection tool has its own mode.
+    main.OptionBar().Control<QRadioButton>("opnRb5")->setChecked(true);
+    main.SetToolCode(2);
+    EXPECT_EQ(main.ToolOptions().SelMode, smAdd);
+    main.SetToolCode(1);
+    EXPECT_EQ(main.ToolOptions().SelMode, smNew);
+}
+
+TEST(OptionBar, ReadsTheRotationLeniently)
+{
+    TForm1 main;
+    auto* angle = main.OptionBar().Control<QComboBox>("opnCb8");
+    const std::pair<const char*, int> cases[] = {{"-30 度", -30}, {"随机旋转", 1}, {"度", 0}, {"45 度", 45}};
+    for (const auto& [text, value] : cases) {
+        angle->setEditText(text);
+        EXPECT_EQ(main.ToolOptions().BrushAngle, value) << text;
+    }
+}
+
+TEST(Navigator, StepsThroughTheZooms)
+{
+    const std::pair<double, double> in[] = {{100, 141.4213562373095}, {250, 300}, {201, 300}};
+    const std::pair<double, double> out[] = {{300, 200}, {210, 100}, {0.3, 0.25}, {141.42135623731, 100}};
+    for (const auto& [from, to] : in)
+        EXPECT_DOUBLE_EQ(ZoomedIn(from), to);
+    for (const auto& [from, to] : out)
+        EXPECT_NEAR(ZoomedOut(from), to, 1e-9);
+}
+
+TEST(Thumbnails, FitTheCanvasIntoTheCell)
+{
+    TqzImageVcl img;
+    img.PicWidth = 400;
+    img.PicHeight = 300;
+    img.LayerCount = 1;
+    img.Layers[0].Data = TBitmap(200, 100);
+    img.Layers[0].mark8 = TBitmap(200, 100, 8);
+    img.Layers[0].mark8.Fill(255);
+    img.Layers[0].lx = 100;
+    img.Layers[0].ly = 50;
+    EXPECT_EQ(LayerBox(img, 0, CellOf(img)), (TRect{8, 4, 24, 12}));
+    const QImage picture = LayerThumbnail(img, 0);
+    EXPECT_EQ(picture.pixelColor(8, 4), Qt::black);
+    EXPECT_EQ(picture.pixelColor(12, 8), Qt::white);
+    EXPECT_EQ(picture.pixelColor(7, 8).alpha(), 0);
+    EXPECT_TRUE(MaskThumbnail(img, 0).isNull());
+
+    img.PicWidth = 300;
+    img.PicHeight = 400;
+    EXPECT_EQ(CellOf(img).Frame, (TRect{7, 0, 25, 24}));
+}
+
+TEST(LayersPalette, FollowsTheDocument)
+{
+    TForm1 main;
+    main.show();
+    auto* list = main.LayersPalette().findChild<QTreeWidget*>("Lv");
+    auto* mode = main.LayersPalette().findChild<QComboBox*>("Cb1");
+    EXPECT_FALSE(mode->isEnabled());
+    TForm2& document = Open(main, 3);
+    TqzImageVcl& img = *document.qzImg;
+    const auto Names = [&] {
+        QStringList names;
+        for (int row = 0; row < list->topLevelItemCount(); row++)
+            names += list->topLevelItem(row)->text(1);
+        return names.join(' ');
+    };
+    EXPECT_EQ(Names(), "L2 L1 背景图层");
+    EXPECT_TRUE(list->topLevelItem(2)->isSelected());
+
+    list->setCurrentItem(list->topLevelItem(0));
+    EXPECT_EQ(img.CurrID, 2);
+
+    // The menu, the list and the layer show one blend mode.
+    main.RunItem("N405");
+    EXPECT_EQ(img.Layers[2].AC, 32);
+    EXPECT_EQ(mode->currentText(), "排除");
+    EXPECT_TRUE(document.docchanged);
+    list->setCurrentItem(list->topLevelItem(2));
+    EXPECT_EQ(mode->currentText(), "正常");
+    EXPECT_TRUE(main.Item("N66")->isChecked());
+    EXPECT_EQ(img.Layers[2].AC, 32);
+    main.LayersPalette().findChild<TSpinEdit*>("SpinEdit1")->SetValue(37);
+    EXPECT_DOUBLE_EQ(img.Layers[0].Transparency, 0.37);
+
+    main.kvReSetLayerIndex(2, 0);
+    EXPECT_EQ(Names(), "L1 背景图层 L2");
+    EXPECT_EQ(img.CurrID, 0);
+    document.docchanged = false;
+}
+
+TEST(MainWindow, OffersWhatTheDocumentAllows)
+{
+    TForm1 main;
+    main.show();
+    const auto Enabled = [&](const char* name) {
+        main.UpdateMenus();
+        return main.Item(name)->isEnabled();
+    };
+    EXPECT_FALSE(Enabled("L3"));
+    EXPECT_FALSE(Enabled("N66"));
+    TForm2& document = Open(main, 1);
+    EXPECT_TRUE(Enabled("L3"));
+    EXPECT_TRUE(Enabled("N66"));
+    EXPECT_FALSE(Enabled("mnuNextWnd"));
+    Open(main, 1);
+    EXPECT_TRUE(Enabled("mnuNextWnd"));
+    EXPECT_FALSE(IsMet(main, "selection"));
+    EXPECT_FALSE(IsMet(main, "above"));
+    EXPECT_EQ(main.Documents().size(), 2u);
+    delete &document;
+    EXPECT_EQ(main.Documents().size(), 1u);
+
+    main.RunItem("N14");
+    EXPECT_TRUE(main.ColorTable().isHidden());
+    main.RunItem("N14");
+    EXPECT_FALSE(main.ColorTable().isHidden());
+    main.Navigator().close();
+    EXPECT_FALSE(main.Item("V2")->isChecked());
+    main.RunItem("I2");
+    EXPECT_TRUE(main.Item("I2")->isChecked());
+    EXPECT_FALSE(main.Navigator().isHidden());
+}
+
+TEST(ColorTable, KeepsRecentColorsInAFile)
+{
+    TForm1 main;
+    TCor& colors = main.ColorTable();
+    const auto before = colors.CustomCors;
+    colors.AddCustomColor(before[5]);
+    EXPECT_EQ(colors.CustomCors[0], before[5]);
+    EXPECT_EQ(colors.CustomCors[5], before[4]);
+    EXPECT_EQ(colors.CustomCors[6], before[6]);
+    colors.AddCustomColor(0x123456);
+    EXPECT_EQ(colors.CustomCors[79], before[78]);
+
+    colors.SaveCustomColor();
+    QFile file(UserDataPath() + "CustomColors.dat");
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray bytes = file.readAll();
+    EXPECT_EQ(bytes.size(), 324);
+    EXPECT_EQ(bytes.left(4).toHex(), "56341200");
+}
+
+TEST(Tips, ShowAsOftenAsTheListSays)
+{
+    const QString list = ContentRootPath() + "Help.ini", page = ContentRootPath() + "shelltest.html";
+    ASSERT_FALSE(QFile::exists(list));
+    ASSERT_TRUE(ReplaceFile(page, QByteArray("text")));
+    ASSERT_TRUE(ReplaceFile(list, QByteArray("[OPTION]\n每个帮助信息最多显示次数=2\n"
+                                             "[Menu_层叠(&C)]\nfile=<%AppPath%>shelltest.html\nType=2\n")));
+    QStringList captions;
+    DialogAnswer = [&](QDialog& dialog) {
+        captions += dialog.windowTitle().right(3);
+        return int(QDialog::Accepted);
+    };
+    {
+        TForm1 main;
+        main.show();
+        Open(main, 1);
+        static const TCommands commands{{"C1Click", [](TForm1& window) { window.BeforeCommand(); }}};
+        for (int i = 0; i < 3; i++)
+            main.RunItem("C1");
+    }
+    DialogAnswer = nullptr;
+    QFile::remove(list);
+    QFile::remove(page);
+    EXPECT_EQ(captions, (QStringList{"1 次", "0 次"}));
+}
+
+TEST(Start, RegistersFileTypesForTheUser)
+{
+    const QString config = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
+    const QString list = config + "/mimeapps.list";
+    ASSERT_TRUE(
+        ReplaceFile(list, QByteArray("[Added Associations]\nimage/png=other.desktop;kvimage.desktop;\n")));
+    ASSERT_TRUE(ApplyAssociationFlags("1010"));
+    const auto Programs = [&](const char* type) {
+        return TIni(list).Value("Added Associations", type).value_or("");
+    };
+    EXPECT_EQ(Programs("image/bmp"), "kvimage.desktop;");
+    EXPECT_EQ(Programs("image/jpeg"), "");
+    EXPECT_EQ(Programs("image/gif"), "kvimage.desktop;");
+    EXPECT_EQ(Programs("image/png"), "other.desktop;");
+    EXPECT_EQ(QuotedCommand("/a b/100%\"$x"), "\"/a b/100%%\\\\\"\\\\$x\"");
+}

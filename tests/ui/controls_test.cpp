@@ -1,0 +1,115 @@
+#include "ui/color_dialog.h"
+#include "ui/ruler.h"
+#include "ui/spin_edit.h"
+#include "ui/track_bar.h"
+
+#include <gmock/gmock.h>
+
+#include <QLineEdit>
+#include <QTest>
+
+using testing::ElementsAre;
+
+TEST(SpinEdit, ReportsEachTextAndKeepsItsLimits)
+{
+    TSpinEdit edit(nullptr, 1, 255, 10);
+    int changes = 0;
+    QObject::connect(&edit, &TSpinEdit::Changed, [&] { changes++; });
+    edit.SetValue(10);
+    EXPECT_EQ(changes, 0); // an equal value is no change
+    edit.SetValue(999);
+    EXPECT_EQ(edit.Value(), 255);
+    EXPECT_EQ(changes, 1);
+
+    edit.selectAll();
+    QTest::keyClick(&edit, Qt::Key_Backspace);
+    EXPECT_TRUE(edit.Empty());
+    QTest::keyClicks(&edit, "4x2-");
+    EXPECT_EQ(edit.text(), "42");
+    EXPECT_EQ(changes, 4);
+
+    TSpinEdit free(nullptr, 0, 0, 8); // equal limits mean none
+    free.SetValue(-30);
+    EXPECT_EQ(free.Value(), -30);
+}
+
+TEST(TrackBar, GoesWhereItIsClicked)
+{
+    TTrackBar bar(nullptr, 0, 100, 0);
+    bar.resize(220, 24);
+    int changes = 0;
+    QObject::connect(&bar, &TTrackBar::Changed, [&] { changes++; });
+    QTest::mouseClick(&bar, Qt::LeftButton, {}, {110, 12});
+    EXPECT_NEAR(bar.value(), 50, 2);
+    EXPECT_EQ(changes, 2); // the movement and the release
+}
+
+TEST(HexEdit, AlwaysHoldsSixDigits)
+{
+    const struct
+    {
+        const char *Text, *Typed;
+        int At;
+        Qt::Key Key;
+        const char* Result;
+        int Cursor;
+    } cases[] = {
+        {"FFFFFF", "a1b2c3", 0, Qt::Key_unknown, "A1B2C3", 6},
+        {"A1B2C3", "7", 6, Qt::Key_unknown, "A1B2C3", 6},
+        {"A1B2C3", "", 6, Qt::Key_Backspace, "A1B2C0", 5},
+        {"FFFFFF", "", 0, Qt::Key_Delete, "0FFFFF", 1},
+        {"FFFFFF", "g ", 0, Qt::Key_unknown, "FFFFFF", 0},
+    };
+    for (const auto& row : cases) {
+        THexEdit edit(nullptr);
+        edit.setText(row.Text);
+        edit.setCursorPosition(row.At);
+        QTest::keyClicks(&edit, row.Typed);
+        if (row.Key != Qt::Key_unknown)
+            QTest::keyClick(&edit, row.Key);
+        EXPECT_EQ(edit.text(), row.Result) << row.Typed;
+        EXPECT_EQ(edit.cursorPosition(), row.Cursor) << row.Typed;
+    }
+}
+
+// Where ticks reach a depth of the ruler.
+static std::vector<int> Ticks(TkvRuler& ruler, int depth)
+{
+    const QImage picture = ruler.grab().toImage();
+    std::vector<int> found;
+    const bool horizontal = ruler.Style == kvHorizontal;
+    for (int at = 1; at < (horizontal ? picture.width() : picture.height()); at++)
+        if (picture.pixelColor(horizontal ? at : depth, horizontal ? depth : at) == Qt::black)
+            found.push_back(at);
+    return found;
+}
+
+TEST(Ruler, KeepsItsMarksApart)
+{
+    TkvRuler ruler(nullptr);
+    QPalette clear = ruler.palette();
+    clear.setColor(QPalette::WindowText, Qt::white); // ticks without labels
+    ruler.setPalette(clear);
+    ruler.resize(210, 20);
+    ruler.SetPosition(-5);
+    EXPECT_THAT(Ticks(ruler, 1), ElementsAre(50, 100, 150, 200));
+
+    ruler.Zoom = 2; // shows at the next RefDraw1
+    EXPECT_THAT(Ticks(ruler, 1), ElementsAre(50, 100, 150, 200));
+    ruler.RefDraw1();
+    EXPECT_THAT(Ticks(ruler, 1), ElementsAre(100, 200));
+    ruler.Zoom = 0.5; // the marks 50 and 150 fall within 30 pixels of the last one
+    ruler.RefDraw1();
+    EXPECT_THAT(Ticks(ruler, 1), ElementsAre(50, 100, 150, 200));
+
+    ruler.Zoom = 1;
+    ruler.RulerUnit = kvCM;
+    ruler.PixelsPerInch = 96;
+    ruler.RefDraw1();
+    EXPECT_THAT(Ticks(ruler, 18), ElementsAre(38, 76, 113, 151, 189));
+
+    ruler.RulerUnit = kvPercent;
+    ruler.Style = kvVertical;
+    ruler.resize(20, 200);
+    EXPECT_THAT(Ticks(ruler, 1), ElementsAre(20, 40, 60, 80, 100, 120, 140, 160, 180));
+}
