@@ -91,7 +91,7 @@ uint8_t StoredKind(const TqzLayer& layer)
 // What a length field cannot hold is no stream.
 bool Put(QIODevice& file, const TStream& stream)
 {
-    return stream.size <= UINT32_MAX &&
+    return stream.Size() <= UINT32_MAX &&
            std::all_of(stream.pieces.begin(), stream.pieces.end(),
                        [&](const auto& piece) { return file.write(piece) == piece.size(); });
 }
@@ -116,7 +116,7 @@ public:
         std::vector<TStream> streams;
         const auto add = [&](const TSource& source) {
             streams.push_back(Stream(source));
-            return uint32_t(streams.back().size);
+            return uint32_t(streams.back().Size());
         };
         if (stored.nType == lkRaster)
             stored.nDataLen = add(LayerSource(layer.Data, layer.mark8));
@@ -147,7 +147,7 @@ public:
         if (!SaveSelRgnToStream(img, selection))
             return false;
         const TStream stream = Stream(BytesSource(selection));
-        const uint32_t length = uint32_t(stream.size);
+        const uint32_t length = uint32_t(stream.Size());
         return file.write("DLES") == 4 && Put(file, &length, sizeof length) && Put(file, stream);
     }
 

@@ -89,7 +89,7 @@ TSelRgn ReadSelection(const TqzImageVcl& img, const QByteArray& stream)
     if (head.kind == skMask) {
         Moved({head.Lx, head.Ly}, 0, 0);
         sel.nRgnPts = old.nRgnPts;
-        sel.nRgn = GreyPlaneOf(stream.sliced(at));
+        sel.nRgn = ReadGreyPlane(stream.sliced(at));
         Require(!sel.nRgn.Empty());
     } else if (head.kind <= skEllipse) {
         TBox box;
