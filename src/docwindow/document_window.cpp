@@ -65,6 +65,8 @@ void TForm2::RefCPUSIMD()
 {
     qzImg->CanUseThread = RegReadInt("Application", "UseThread", 1) == 1;
     qzImg->ThreadCount = RegReadInt("Application", "ThreadCount", 2);
+    if (std::exchange(qzImg->HighZoom, RegReadInt("Application", "UseHighZoom", 1) == 1) != qzImg->HighZoom)
+        state->view->Refresh();
 }
 
 // False keeps the window open.

@@ -1,26 +1,9 @@
 #include "formats/export_bitmaps.h"
 
-#include "platform/numbers.h"
+#include "model/selection.h"
 
 namespace
 {
-// The smallest box around the selected pixels of a mask, as far as they lie inside `clip`.
-TRect SelectedBox(const TBitmap& mask, const TRect& clip)
-{
-    TRect box;
-    for (int y = clip.top; y < clip.bottom; ++y) {
-        const uint8_t* const row = mask.Row(y);
-        const auto selected = [](uint8_t value) { return value > 0; };
-        const auto first = std::find_if(row + clip.left, row + clip.right, selected);
-        if (first == row + clip.right)
-            continue;
-        const auto last =
-            std::find_if(std::reverse_iterator(row + clip.right), std::reverse_iterator(first), selected);
-        box = United(box, {int(first - row), y, int(last.base() - row), y + 1});
-    }
-    return box;
-}
-
 uint8_t Weighted(int alpha, int selected)
 {
     return uint8_t((alpha * selected + 127) / 255);
@@ -69,7 +52,7 @@ bool outLayerSelBitmap(const TqzImageVcl& img, int index, TBitmap& Bmp)
     return Attempt([&] {
         const TqzLayer& layer = img.Layers[index];
         const int dx = sel.Lx - layer.lx, dy = sel.Ly - layer.ly;
-        const TRect box = Intersection(SelectedBox(sel.nRgn, sel.nRgn.Box()).Moved(dx, dy), layer.Data.Box());
+        const TRect box = Intersection(SelectedBox(sel.nRgn).Moved(dx, dy), layer.Data.Box());
         if (box.Empty())
             return false;
         TBitmap out = TBitmap::Raw(box.Width(), box.Height(), 32);
@@ -93,16 +76,16 @@ bool outSelBitmap(TqzImageVcl& img, TBitmap& Bmp)
         TBitmap flat;
         if (!img.OutBitmap(flat, false))
             return false;
-        const TRect canvas = flat.Box().Moved(-sel.Lx, -sel.Ly);
-        const TRect box = SelectedBox(sel.nRgn, Intersection(sel.nRgn.Box(), canvas));
+        const TkvBitmapEx mask = MaskIn(sel, flat.Box());
+        const TRect box = SelectedBox(mask);
         if (box.Empty())
             return false;
         const TPixel back = PixelOf(img.backColor);
         TBitmap out = TBitmap::Raw(box.Width(), box.Height(), 32);
         for (int y = box.top; y < box.bottom; ++y)
             for (int x = box.left; x < box.right; ++x) {
-                const int selected = sel.nRgn.Row(y)[x];
-                const TPixel32 p = flat.Pixels32(y + sel.Ly)[x + sel.Lx];
+                const int selected = mask.Row(y)[x];
+                const TPixel32 p = flat.Pixels32(y)[x];
                 out.Pixels32(y - box.top)[x - box.left] =
                     selected ? TPixel32{p.b, p.g, p.r, Weighted(p.a, selected)}
                              : TPixel32{back.b, back.g, back.r, 0};

@@ -67,7 +67,7 @@ public:
         length = settings.nBmpLen;
     }
     // Older records have no contour: what lies between its switch and the last two numbers.
-    template <class T> void OldEffect(T& settings, bool, uint32_t& length)
+    template <class T> void OldEffect(T& settings, uint32_t& length)
     {
         Take(&settings, offsetof(T, nUseCurve));
         Take(reinterpret_cast<char*>(&settings + 1) - 8, 8);
@@ -121,13 +121,6 @@ public:
             settings.nBmpLen = length;
         (*this)(settings);
     }
-    template <class T> void OldEffect(T settings, bool on, uint32_t length)
-    {
-        if (on)
-            settings.nBmpLen = length;
-        Put(&settings, offsetof(T, nUseCurve));
-        Put(reinterpret_cast<const char*>(&settings + 1) - 8, 8);
-    }
 
 private:
     qsizetype at = 0;
@@ -171,10 +164,10 @@ void StyleFields(Way& field, Layer& layer, int version, Stored& stored)
     }
 
     const auto effect = [&](auto& settings, bool on, auto& length) {
-        if (version <= 258)
-            field.OldEffect(settings, on, length);
-        else
-            field.Effect(settings, on, length);
+        if constexpr (std::is_same_v<Way, TReading>) // nobody writes them any more
+            if (version <= 258)
+                return field.OldEffect(settings, length);
+        field.Effect(settings, on, length);
     };
     effect(layer.nProjectionset, layer.nProjection, stored.nProjection);
     effect(layer.nInnerProjectionSet, layer.nInnerProjection, stored.nInnerProjection);

@@ -26,6 +26,9 @@ struct TFileHeader
 static_assert(sizeof(TFileHeader) == 1044 && offsetof(TFileHeader, title) == 40 &&
               offsetof(TFileHeader, PicDPI) == 224 && offsetof(TFileHeader, HideCKLines) == 1040);
 
+// The length of a stream has 32 bits, a pixel takes 4 bytes in it.
+constexpr int64_t MaxPixels = (1 << 30) - 1024;
+
 template <std::size_t N> QString AnsiOf(const char (&field)[N])
 {
     return FromAnsi(QByteArray(field + 1, std::min<int>(uint8_t(field[0]), N - 1)));

@@ -40,9 +40,8 @@ constexpr TFormat QzlFormat{256, 2304, false, false, false, false, false, false}
 
 void ReadHeader(TqzImageVcl& img, const TFileHeader& header, const TFormat& format)
 {
-    // A layered file must be able to hold the picture again, with 4 bytes for a pixel.
     Require(header.PicWidth > 0 && header.PicHeight > 0 && header.LayerCount > 0 &&
-            int64_t(header.PicWidth) * header.PicHeight < 1 << 30);
+            int64_t(header.PicWidth) * header.PicHeight <= MaxPixels);
     img.PicWidth = header.PicWidth;
     img.PicHeight = header.PicHeight;
     img.BackType = header.BackType;
@@ -78,19 +77,19 @@ public:
         ReadLayerRecord(file.Read(format.recordsize), format.version, layer, stored);
         layer.mark8 = TBitmap::Raw(0, 0, 8);
         if (layer.nType == lkRaster)
-            LayerPixelsOf(Stream(stored.nDataLen), layer.Data, layer.mark8, img.Threads());
+            ReadLayerPixels(Stream(stored.nDataLen), layer.Data, layer.mark8, img.Threads());
         else if (layer.nType == lkText)
             ReDrawTextLayer(img, index);
         else if (layer.nType == lkLine || layer.nType == lkRoundRect)
             ReDrawShapeLayer(img, index);
         if (layer.UseMark) {
-            layer.Mark = PictureOf(Stream(stored.nMarkLen));
+            layer.Mark = ReadPicture(Stream(stored.nMarkLen));
             layer.Mark.SetBits(24);
         }
         for (const TEffectStream& effect : EffectStreams) {
             if (layer.*effect.on) {
                 const QByteArray& stream = Stream(stored.*effect.length);
-                layer.*effect.bitmap = effect.rebuild ? GreyPlaneOf(stream) : PictureOf(stream);
+                layer.*effect.bitmap = effect.rebuild ? ReadGreyPlane(stream) : ReadPicture(stream);
             }
         }
         if (layer.nShadeAdd)
@@ -99,7 +98,7 @@ public:
             RefLayerShadeFramebmp(img, index);
     }
 
-    // Older files end without one; it may also be missing.
+    // A file may end without one.
     void Selection(TqzImageVcl& img)
     {
         if (file.Left() == 0 || file.Read(4) != "DLES")

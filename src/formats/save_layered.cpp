@@ -91,7 +91,7 @@ uint8_t StoredKind(const TqzLayer& layer)
 // What a length field cannot hold is no stream.
 bool Put(QIODevice& file, const TStream& stream)
 {
-    return stream.size <= UINT32_MAX &&
+    return stream.Size() <= UINT32_MAX &&
            std::all_of(stream.pieces.begin(), stream.pieces.end(),
                        [&](const auto& piece) { return file.write(piece) == piece.size(); });
 }
@@ -116,7 +116,7 @@ public:
         std::vector<TStream> streams;
         const auto add = [&](const TSource& source) {
             streams.push_back(Stream(source));
-            return uint32_t(streams.back().size);
+            return uint32_t(streams.back().Size());
         };
         if (stored.nType == lkRaster)
             stored.nDataLen = add(LayerSource(layer.Data, layer.mark8));
@@ -147,7 +147,7 @@ public:
         if (!SaveSelRgnToStream(img, selection))
             return false;
         const TStream stream = Stream(BytesSource(selection));
-        const uint32_t length = uint32_t(stream.size);
+        const uint32_t length = uint32_t(stream.Size());
         return file.write("DLES") == 4 && Put(file, &length, sizeof length) && Put(file, stream);
     }
 
@@ -165,8 +165,11 @@ private:
 
 bool Save(const TqzImageVcl& img, const QString& filename, const TFormat& format, const TTexts& texts)
 {
-    // Their number is one byte of the file.
-    if (img.LayerCount < 1 || img.LayerCount > 255)
+    // The number of layers is one byte of the file.
+    if (img.LayerCount < 1 || img.LayerCount > 255 || int64_t(img.PicWidth) * img.PicHeight > MaxPixels ||
+        std::any_of(img.Layers, img.Layers + img.LayerCount, [](const TqzLayer& layer) {
+            return int64_t(layer.Width()) * layer.Height() > MaxPixels;
+        }))
         return false;
     return Attempt([&] {
         const QByteArray thumbnail = Thumbnail(img, format);

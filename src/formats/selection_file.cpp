@@ -2,6 +2,7 @@
 
 #include "formats/input.h"
 #include "formats/streams.h"
+#include "model/selection.h"
 #include "platform/bmp.h"
 #include "platform/files.h"
 
@@ -34,35 +35,31 @@ template <class T> void Append(QByteArray& bytes, const T& value)
 // Numbers of a file added up; what lies far from any picture is no selection.
 TPoint Moved(TPoint point, int64_t dx, int64_t dy)
 {
-    constexpr int64_t Far = 1 << 29;
+    constexpr int64_t Far = 1 << 24;
     const int64_t x = point.x + dx, y = point.y + dy;
     Require(std::abs(x) <= Far && std::abs(y) <= Far);
     return {int32_t(x), int32_t(y)};
 }
 
-// On its layer when it fits, else on the whole canvas.
+// On its layer when it fits, else on the whole canvas, as the other shapes are.
 void BuildRectangle(const TqzImageVcl& img, TSelRgn& sel)
 {
-    const TqzLayer& layer = img.Layers[img.CurrID];
+    TRect frame = LayerFrame(img, img.CurrID);
     const auto fits = [&](TPoint p) {
-        return p.x >= 0 && p.y >= 0 && p.x <= layer.Width() && p.y <= layer.Height();
+        return p.x >= 0 && p.y >= 0 && p.x <= frame.Width() && p.y <= frame.Height();
     };
-    TSize size{layer.Width(), layer.Height()};
-    sel.Lx = layer.lx;
-    sel.Ly = layer.ly;
     if (!fits(sel.nRgnPts[0]) || !fits(sel.nRgnPts[1])) {
-        for (TPoint& point : sel.nRgnPts)
-            point = Moved(point, sel.Lx, sel.Ly);
-        size = {img.PicWidth, img.PicHeight};
-        sel.Lx = sel.Ly = 0;
+        MovePoints(sel, frame.left, frame.top);
+        frame = CanvasFrame(img);
     }
-    sel.nRgn = TBitmap(size.width, size.height, 8);
-    sel.nRgn.Fill(0);
+    sel.Lx = frame.left;
+    sel.Ly = frame.top;
+    sel.nRgn = EmptyMask(frame);
     const auto [left, right] = std::minmax(sel.nRgnPts[0].x, sel.nRgnPts[1].x);
     const auto [top, bottom] = std::minmax(sel.nRgnPts[0].y, sel.nRgnPts[1].y);
-    const TRect box = Intersection({left, top, right, bottom}, sel.nRgn.Box());
-    for (int y = box.top; y < box.bottom; ++y)
-        std::memset(sel.nRgn.Row(y) + box.left, 255, box.Width());
+    TCanvas canvas(sel.nRgn);
+    canvas.Brush.Color = clWhite;
+    canvas.FillRect({left, top, right, bottom});
 }
 
 TSelRgn ReadSelection(const TqzImageVcl& img, const QByteArray& stream)
@@ -92,7 +89,7 @@ TSelRgn ReadSelection(const TqzImageVcl& img, const QByteArray& stream)
     if (head.kind == skMask) {
         Moved({head.Lx, head.Ly}, 0, 0);
         sel.nRgnPts = old.nRgnPts;
-        sel.nRgn = GreyPlaneOf(stream.sliced(at));
+        sel.nRgn = ReadGreyPlane(stream.sliced(at));
         Require(!sel.nRgn.Empty());
     } else if (head.kind <= skEllipse) {
         TBox box;

@@ -9,6 +9,7 @@
 
 #include <atomic>
 #include <cstring>
+#include <numeric>
 
 namespace
 {
@@ -69,14 +70,6 @@ KV_FAST void Split(const TPixel32* row, TPixel* colors, uint8_t* alpha, int widt
         alpha[x] = row[x].a;
     }
 }
-
-void Add(TStream& stream, std::vector<QByteArray>&& pieces)
-{
-    for (QByteArray& piece : pieces) {
-        stream.size += piece.size();
-        stream.pieces.push_back(std::move(piece));
-    }
-}
 }
 
 TSource BytesSource(const QByteArray& bytes)
@@ -109,6 +102,12 @@ TSource LayerSource(const TBitmap& colors, const TBitmap& alpha)
         });
 }
 
+int64_t TStream::Size() const
+{
+    return std::accumulate(pieces.begin(), pieces.end(), int64_t(0),
+                           [](int64_t sum, const QByteArray& piece) { return sum + piece.size(); });
+}
+
 TStream PlainStream(const TSource& source, int threads)
 {
     std::vector<QByteArray> pieces((source.size + ChunkSize - 1) / ChunkSize);
@@ -117,9 +116,7 @@ TStream PlainStream(const TSource& source, int threads)
         pieces[i] = QByteArray(std::min(ChunkSize, source.size - from), Qt::Uninitialized);
         source.read(from, {pieces[i].data(), std::size_t(pieces[i].size())});
     });
-    TStream stream;
-    Add(stream, std::move(pieces));
-    return stream;
+    return {std::move(pieces)};
 }
 
 TStream ChunkedStream(const TSource& source, int threads)
@@ -142,9 +139,7 @@ TStream ChunkedStream(const TSource& source, int threads)
         piece.truncate(sizeof length + packed);
         pieces[1 + i] = std::move(piece);
     });
-    TStream stream;
-    Add(stream, std::move(pieces));
-    return stream;
+    return {std::move(pieces)};
 }
 
 bool CompressChunkedStream(const QByteArray& source, QByteArray& destination)
@@ -170,6 +165,8 @@ void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, 
         return value;
     };
     const uint32_t count = number();
+    // zlib packs 1032 to 1 at best: no memory for what cannot come.
+    Require(count <= 1 + source.size() / (ChunkSize / 1100));
     std::vector<QByteArrayView> chunks;
     for (uint32_t i = 0; i < count; ++i) {
         const int64_t length = number();
@@ -179,8 +176,6 @@ void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, 
     }
     if (chunks.empty())
         return destination.truncate(0);
-    // zlib packs 1032 to 1 at best: no memory for what cannot come.
-    Require((count - 1) * (ChunkSize / 1100) <= source.size());
 
     SetLength(destination, (count - 1) * ChunkSize + LastMost);
     char* const bytes = destination.data();
@@ -198,7 +193,7 @@ void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, 
     destination.truncate((count - 1) * ChunkSize + last);
 }
 
-TBitmap PictureOf(const QByteArray& stream)
+TBitmap ReadPicture(const QByteArray& stream)
 {
     if (stream.isEmpty())
         return {};
@@ -207,9 +202,9 @@ TBitmap PictureOf(const QByteArray& stream)
     return std::move(*bitmap);
 }
 
-TkvBitmapEx GreyPlaneOf(const QByteArray& stream)
+TkvBitmapEx ReadGreyPlane(const QByteArray& stream)
 {
-    TBitmap bitmap = PictureOf(stream);
+    TBitmap bitmap = ReadPicture(stream);
     if (bitmap.Bits() == 8 && !bitmap.HasOwnPalette())
         return bitmap;
     TBitmap plane(bitmap.Width(), bitmap.Height(), 8);
@@ -217,9 +212,9 @@ TkvBitmapEx GreyPlaneOf(const QByteArray& stream)
     return plane;
 }
 
-void LayerPixelsOf(const QByteArray& stream, TkvBitmapEx& colors, TkvBitmapEx& alpha, int threads)
+void ReadLayerPixels(const QByteArray& stream, TkvBitmapEx& colors, TkvBitmapEx& alpha, int threads)
 {
-    const TBitmap bitmap = PictureOf(stream);
+    const TBitmap bitmap = ReadPicture(stream);
     Require(bitmap.Empty() || bitmap.Bits() == 32);
     colors = TBitmap::Raw(bitmap.Width(), bitmap.Height(), 24);
     alpha = TBitmap::Raw(bitmap.Width(), bitmap.Height(), 8);

@@ -25,7 +25,7 @@ TSource LayerSource(const TBitmap& colors, const TBitmap& alpha);
 struct TStream
 {
     std::vector<QByteArray> pieces;
-    int64_t size = 0;
+    int64_t Size() const;
 };
 TStream PlainStream(const TSource& source, int threads);
 // Count of chunks, then each chunk's length and zlib stream. The chunks are 1 MiB long, the last one takes
@@ -39,7 +39,7 @@ bool CompressChunkedStream(const QByteArray& source, QByteArray& destination);
 void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, int threads = 1);
 
 // Pictures of a stream; no bytes give an empty one. They throw TBadFile.
-TBitmap PictureOf(const QByteArray& stream);
+TBitmap ReadPicture(const QByteArray& stream);
 // An 8-bit plane whose bytes are its values.
-TkvBitmapEx GreyPlaneOf(const QByteArray& stream);
-void LayerPixelsOf(const QByteArray& stream, TkvBitmapEx& colors, TkvBitmapEx& alpha, int threads);
+TkvBitmapEx ReadGreyPlane(const QByteArray& stream);
+void ReadLayerPixels(const QByteArray& stream, TkvBitmapEx& colors, TkvBitmapEx& alpha, int threads);

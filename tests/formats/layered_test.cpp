@@ -6,6 +6,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
@@ -89,6 +90,80 @@ TEST(Formats, ReadsFilesOfEveryVersion)
                21);
 }
 
+// Each reader takes the files of its version and those before.
+TEST_F(Layered, NewerVersionsAreReported)
+{
+    QByteArray unknown = Content(Samples + "layers-263.kvl");
+    unknown[4] = 6; // 262 never existed
+    Write(Path("262"), unknown);
+    const QString first = "文件版本太高，请用更高版本的《Korvane图像处理系统》打开该文件。",
+                  second = "图像" + first;
+    const struct
+    {
+        bool (*load)(TqzImageVcl&, const QString&);
+        QString file, message;
+    } cases[] = {
+        {LoadkvlFile1, Samples + "old-257.kvl", first},
+        {LoadkvlFile2, Samples + "old-258.kvl", second},
+        {LoadkvlFile3, Samples + "old-256.kvl", ""},
+        {LoadkvlFile6, Samples + "old-260.kvl", ""},
+        {LoadkvlFile6, Samples + "layers-263.kvl", second},
+        {LoadkvlFile, Path("262"), second},
+        {LoadkvlFileWithZlib, Samples + "layers-263.kvl", ""},
+    };
+    for (const auto& [load, file, expected] : cases) {
+        TqzImageVcl img;
+        QString message;
+        img.OnCallMessageBox = [&](const QString& text, int) { message = text; };
+        EXPECT_EQ(load(img, file), expected.isEmpty()) << file.toStdString();
+        EXPECT_EQ(message, expected) << file.toStdString();
+    }
+}
+
+// A text layer with a mask, made of the masked raster layer of a sample.
+static QByteArray WithMaskedText(QByteArray file, const QByteArray& font)
+{
+    constexpr int Record = 8440, Kind = 17, Text = 44, FontName = Text + 2001, DataLength = 2296;
+    int at = NumberAt<int>(file, 36);
+    at += Record + NumberAt<int>(file, at + DataLength);
+    file[at + Kind] = lkText;
+    file.replace(at + Text, 3, QByteArray("ABC"));
+    file[at + FontName] = char(font.size());
+    file.replace(at + FontName + 1, font.size(), font);
+    file[at + Text + 2108] = 40; // its size
+    return file.remove(at + Record, NumberAt<int>(file, at + DataLength));
+}
+
+// What lies around the letters follows them when they were drawn with another font, in some versions also
+// when the file is old.
+TEST_F(Layered, MasksFollowTextsInOtherFonts)
+{
+    const QByteArray song = "\xCB\xCE\xCC\xE5"; // always counts as installed
+    const struct
+    {
+        const char* sample;
+        QByteArray font;
+        QDate saved;
+        bool follows;
+    } cases[] = {
+        {"old-259.kvl", song, QDate(2006, 10, 30), true},
+        {"old-259.kvl", song, QDate(2006, 10, 31), false},
+        {"old-260.kvl", song, QDate(2006, 10, 30), false},
+        {"old-260.kvl", "No such font", QDate(2020, 1, 1), true},
+    };
+    for (const auto& [sample, font, saved, follows] : cases) {
+        Write(Path("a"), WithMaskedText(Content(Samples + sample), font));
+        QFile file(Path("a"));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite) &&
+                    file.setFileTime(saved.startOfDay(), QFileDevice::FileModificationTime));
+        TqzImageVcl img;
+        ASSERT_TRUE(LoadkvlFile(img, Path("a")));
+        const TqzLayer& text = img.Layers[1];
+        EXPECT_EQ(text.nType, lkText);
+        EXPECT_EQ(text.Mark.Width(), follows ? text.Width() : 12) << sample << " " << font.data();
+    }
+}
+
 TEST_F(Layered, SavedDocumentsComeBack)
 {
     const auto img = FullDocument();
@@ -101,6 +176,18 @@ TEST_F(Layered, SavedDocumentsComeBack)
         ForgetLengths(read.Layers[1]);
         EXPECT_EQ(Difference(saved, FactsOf(read)), "");
     }
+}
+
+// Shapes are drawn anew from their record, but not when somebody has painted on them.
+TEST_F(Layered, PaintedShapesKeepTheirPixels)
+{
+    const auto img = FullDocument();
+    img->Layers[2].nType = lkLine;
+    ASSERT_TRUE(SaveTokvlFileWithZlib(*img, Path("a.kvl")));
+    TqzImageVcl read;
+    ASSERT_TRUE(LoadkvlFile(read, Path("a.kvl")));
+    EXPECT_EQ(Fingerprint(read.Layers[2].Data), Fingerprint(img->Layers[2].Data));
+    EXPECT_EQ(read.Layers[2].nType, lkRaster);
 }
 
 TEST_F(Layered, OldFormatKeepsPicturesMasksAndTexts)

@@ -44,6 +44,26 @@ TEST(SelectionFile, KeepsItsPlaceOnTheCanvas)
     EXPECT_THAT(img->SelRgn.nRgnPts, ElementsAre(TPoint{28, 35}, TPoint{35, 43}));
 }
 
+TEST(SelectionFile, EveryKindComesBack)
+{
+    const auto img = FullDocument();
+    const TSelRgn shapes[] = {Shape(skRect, {{3, 4}, {10, 12}}), Shape(skRoundRect, {{1, 2}, {14, 20}}),
+                              Shape(skEllipse, {{1, 2}, {14, 20}}),
+                              Shape(skPolygon, {{3, 4}, {10, 12}, {5, 20}}),
+                              Shape(skCurve, {{3, 4}, {15, 12}, {5, 20}, {2, 9}})};
+    for (const TSelRgn& shape : shapes) {
+        img->SelRgn = shape;
+        ASSERT_TRUE(img->CreateRgnBmp(img->CurrID, 0, 0, 0, true));
+        const TFacts before = FactsOf(*img);
+        QByteArray bytes;
+        ASSERT_TRUE(SaveSelRgnToStream(*img, bytes));
+        img->SelRgn = {};
+        img->SelRgn.nOptimize = true;
+        ASSERT_TRUE(LoadSaveSelrgnFromStream(*img, bytes));
+        EXPECT_EQ(Difference(before, FactsOf(*img)), "");
+    }
+}
+
 TEST(SelectionFile, DamageKeepsTheOldSelection)
 {
     const auto img = FullDocument();
