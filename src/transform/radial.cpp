@@ -55,10 +55,11 @@ KV_FAST void PinchRow(const TCircle& circle, double k, int y, int first, int las
 }
 
 // The rows of a picture that stands on its head become rings, its columns rays.
-KV_FAST void PolarRow(const TCircle& circle, int width, int height, int y, double* X, double* Y)
+KV_FAST void PolarRow(const TCircle& circle, int width, int height, int y, int first, int last, double* X,
+                      double* Y)
 {
     const double dy = y - circle.cy;
-    for (int x = 0; x < width; ++x) {
+    for (int x = first; x < last; ++x) {
         const double dx = x - circle.cx, r = std::sqrt(dx * dx + dy * dy);
         X[x] = circle.cx + float(atan2(dx, dy)) * double(width) / (2 * std::numbers::pi);
         Y[x] = height - 1 - r * height / circle.radius;
@@ -165,19 +166,38 @@ KV_FAST void MixRow(const TBitmap& grid, const double* X, const double* Y, const
     }
 }
 
+// Rewrites the target in tiles, so that the source pixels of one stay in the cache. positions(y, first, last,
+// X, Y) gives the sources of a row and may narrow its ends.
+template <int Lines, class F>
+void Remap(const TBitmap& grid, const TTarget& target, int threads, F&& positions)
+{
+    constexpr int TileWidth = 128, TileHeight = 32;
+    const int width = grid.Width();
+    RunBands(grid.Height(), threads, [&](int top, int bottom) {
+        std::vector<double> X(width), Y(width);
+        for (; top < bottom; top += TileHeight) {
+            for (int left = 0; left < width; left += TileWidth) {
+                for (int y = top; y < std::min(top + TileHeight, bottom); ++y) {
+                    int first = left, last = std::min(left + TileWidth, width);
+                    positions(y, first, last, X.data(), Y.data());
+                    MixRow<Lines>(grid, X.data(), Y.data(), target, y, first, last);
+                }
+            }
+        }
+    });
+}
+
 // Whole positions take single pixels.
 template <int Lines, bool Whole = false>
 void Pinch(const TBitmap& grid, const TTarget& target, int value, int threads)
 {
     const TCircle circle(grid);
     const auto row = value > 0 ? PinchRow<true, Whole> : PinchRow<false, Whole>;
-    RunBands(grid.Height(), threads, [&](int top, int bottom) {
-        std::vector<double> X(grid.Width()), Y(grid.Width());
-        for (int y = top; y < bottom; ++y) {
-            const int reach = circle.Reach(y), first = circle.cx - reach, last = circle.cx + reach + 1;
-            row(circle, std::abs(value) * 0.001, y, first, last, X.data(), Y.data());
-            MixRow<Lines>(grid, X.data(), Y.data(), target, y, first, last);
-        }
+    Remap<Lines>(grid, target, threads, [&](int y, int& first, int& last, double* X, double* Y) {
+        const int reach = circle.Reach(y);
+        first = std::max(first, circle.cx - reach);
+        last = std::min(last, circle.cx + reach + 1);
+        row(circle, std::abs(value) * 0.001, y, first, last, X, Y);
     });
 }
 
@@ -206,15 +226,11 @@ void Polar(const TBitmap& grid, const TTarget& target, uint8_t extra, int thread
 {
     const TCircle circle(grid);
     const int width = grid.Width(), height = grid.Height();
-    RunBands(height, threads, [&](int top, int bottom) {
-        std::vector<double> X(width), Y(width);
-        for (int y = top; y < bottom; ++y) {
-            PolarRow(circle, width, height, y, X.data(), Y.data());
-            for (int x = 0; extra == RepeatEdge && x < width; ++x) {
-                X[x] = X[x] < 0 ? 0 : X[x] >= width ? width - 1 : X[x];
-                Y[x] = Y[x] < 0 ? 0 : Y[x] >= height ? height - 1 : Y[x];
-            }
-            MixRow<1>(grid, X.data(), Y.data(), target, y, 0, width);
+    Remap<1>(grid, target, threads, [&](int y, int first, int last, double* X, double* Y) {
+        PolarRow(circle, width, height, y, first, last, X, Y);
+        for (int x = first; extra == RepeatEdge && x < last; ++x) {
+            X[x] = X[x] < 0 ? 0 : X[x] >= width ? width - 1 : X[x];
+            Y[x] = Y[x] < 0 ? 0 : Y[x] >= height ? height - 1 : Y[x];
         }
     });
 }
