@@ -1,6 +1,7 @@
 #include "docwindow/state.h"
 #include "platform/settings.h"
 #include "shell/main_window.h"
+#include "shell/mask_thumbnail.h"
 #include "shell/toolbox.h"
 #include "ui/message.h"
 
@@ -54,6 +55,8 @@ void TForm2::FormActivate()
         item->setChecked(img.HideCKLines);
     if (QAction* item = Main.Item("N415"))
         item->setChecked(img.LockCKLines);
+    if (Main.MaskThumbnail().DocID != DocID || !img.Layers[img.CurrID].UseMark)
+        Main.MaskThumbnail().ShowFor(nullptr);
     Main.RefHistoryEnabled();
     RefCPUSIMD();
 }
@@ -62,6 +65,8 @@ void TForm2::RefCPUSIMD()
 {
     qzImg->CanUseThread = RegReadInt("Application", "UseThread", 1) == 1;
     qzImg->ThreadCount = RegReadInt("Application", "ThreadCount", 2);
+    if (std::exchange(qzImg->HighZoom, RegReadInt("Application", "UseHighZoom", 1) == 1) != qzImg->HighZoom)
+        state->view->Refresh();
 }
 
 // False keeps the window open.
@@ -80,10 +85,12 @@ bool TForm2::FormCloseQuery()
 
 void TForm2::closeEvent(QCloseEvent* event)
 {
-    if (FormCloseQuery())
-        QMdiSubWindow::closeEvent(event);
-    else
+    if (!FormCloseQuery()) {
         event->ignore();
+        return;
+    }
+    Main.MaskThumbnail().ShowFor(nullptr);
+    QMdiSubWindow::closeEvent(event);
 }
 
 // Files dropped on the picture become layers; beside it, documents.

@@ -36,7 +36,7 @@ public:
     void FormResize();   // after every change of size, zoom or rulers
     void ZoomTo(double percent);
     void FormPaint();  // composite, guides and handles again
-    void RefCPUSIMD(); // threads from the settings
+    void RefCPUSIMD(); // threads and smooth zooming from the settings
 
     // What follows a change of a layer's pixels: its effects, the composite, the view, the palettes.
     void UpdateLayerChange(int LayerID);

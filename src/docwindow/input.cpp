@@ -3,6 +3,9 @@
 #include "platform/settings.h"
 #include "platform/texts.h"
 #include "shell/main_window.h"
+#include "shell/option_bar.h"
+#include "ui/balloon_tip.h"
+#include "ui/message.h"
 
 #include <QGuiApplication>
 #include <QMenu>
@@ -14,7 +17,7 @@
 
 namespace kvimage
 {
-constexpr int MoveTool = 4, FreeTransform = 101;
+constexpr int MoveTool = 4;
 
 int TForm2::ToolCode() const
 {
@@ -60,17 +63,26 @@ void TForm2::RunTool(void (TTool::*step)(TForm2&, const TToolEvent&), TPoint poi
     if (!tool)
         return;
     TToolOptions options = Main.ToolOptions();
-    options.ToolCode = ToolCode();
+    options.ToolCode = state->toolcode;
     TPoint snapped = point;
     ApplyCKLine(snapped.x, snapped.y, shift);
-    (tool->*step)(*this, {snapped.x, snapped.y, point, shift, button, options});
-    state->view->Update();
+    const bool was = tool->Busy();
+    try {
+        (tool->*step)(*this, {snapped.x, snapped.y, point, shift, button, options});
+    } catch (const std::bad_alloc&) {
+        if (button != Qt::NoButton) // a pointer goes on moving
+            ShowMessage(this, "内存不足，操作没有完成。", QMessageBox::Critical);
+    }
+    if (was || tool->Busy() || button != Qt::NoButton)
+        state->view->Update();
 }
 
 void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::KeyboardModifiers shift)
 {
     TState& now = *state;
     const TPoint point = now.view->ViewPoint(position);
+    Main.OptionBar().HideSelectionSize();
+    CloseBalloonTip();
     if (now.space) {
         now.grabbed = true;
         now.grabpoint = position;
@@ -95,7 +107,7 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
     now.guide = polygon ? -1 : GuideAt(point);
     if (now.guide >= 0)
         return;
-    now.borrowed = !Busy() && shift & Qt::ControlModifier;
+    now.borrowed = !Busy() && ToolCode() != MoveTool && shift & Qt::ControlModifier;
     now.pressed = true;
     now.smartlines.clear();
     RunTool(&TTool::Press, point, shift, button);

@@ -1,5 +1,4 @@
 #include "docwindow/state.h"
-#include "platform/settings.h"
 #include "shell/main_window.h"
 
 #include <QAction>
@@ -115,10 +114,6 @@ void TForm2::FormResize()
 
 void TForm2::FormPaint()
 {
-    // Before its activation the swatch holds another document's colour.
-    if (qzImg->BackType != 0 && Main.ActiveDocument() == this)
-        qzImg->backColor = Main.ToolOptions().BackColor;
-    qzImg->HighZoom = RegReadInt("Application", "UseHighZoom", 1);
     state->view->Refresh();
 }
 

@@ -1,21 +1,145 @@
-#include "model/document.h"
+#include "model/selection.h"
+
+#include "platform/canvas.h"
+#include "platform/numbers.h"
+#include "raster/masks.h"
+#include "raster/resample.h"
+#include "raster/rotate.h"
+
+namespace
+{
+// Away from the centre, or towards it when the value is negative.
+int Spread(int place, int centre, int value)
+{
+    if (place < centre)
+        place -= value;
+    if (place > centre)
+        place += value;
+    return place;
+}
+
+void SpreadPoints(std::vector<TPoint>& points, int width, int height, int value)
+{
+    TPoint low{width, height}, high;
+    for (const TPoint& point : points) {
+        low = {std::min(low.x, point.x), std::min(low.y, point.y)};
+        high = {std::max(high.x, point.x), std::max(high.y, point.y)};
+    }
+    const TPoint centre{(high.x - low.x) / 2 + low.x, (high.y - low.y) / 2 + low.y};
+    for (TPoint& point : points)
+        point = {Spread(point.x, centre.x, value), Spread(point.y, centre.y, value)};
+}
+
+// What a transform takes of a mask: without the last row and column, but at least one pixel.
+TRect TakenBox(const TBitmap& mask)
+{
+    const TRect box = SelectedBox(mask);
+    return {box.left, box.top, std::max(box.right - 1, box.left + 1), std::max(box.bottom - 1, box.top + 1)};
+}
+
+void StretchMask(TSelRgn& sel, int value)
+{
+    const TRect box = TakenBox(sel.nRgn);
+    const TRect to{box.left - value, box.top - value, box.right + value, box.bottom + value};
+    TkvBitmapEx mask = EmptyMask(sel.nRgn.Box());
+    if (!to.Empty())
+        StretchHalfTone(mask, to, sel.nRgn, box);
+    sel.nRgn = std::move(mask);
+}
+
+// A shape stays one: its points move, then it is drawn anew on the current layer.
+template <class F> bool Resize(TqzImageVcl& img, int value, F movecorners)
+{
+    TSelRgn& sel = img.SelRgn;
+    if (!sel.nSeled)
+        return false;
+    return Attempt([&] {
+        if (sel.nType == skMask) {
+            if (SelectedBox(sel.nRgn).Empty())
+                return false;
+            StretchMask(sel, value);
+            return true;
+        }
+        TSelRgn shape = ShapeOn(img, img.CurrID);
+        auto& points = shape.nRgnPts;
+        if (shape.nType == skPolygon || shape.nType == skCurve)
+            SpreadPoints(points, sel.nRgn.Width(), sel.nRgn.Height(), value);
+        else if (points.size() >= 2)
+            movecorners(points[0], points[1]);
+        Replace(sel, MakeSelection(img, img.CurrID, std::move(shape), 0, 0, 0, sel.nOptimize));
+        return true;
+    });
+}
+}
+
+bool TqzImageVcl::KuozhanSelrgn(int value)
+{
+    return Resize(*this, value, [&](TPoint& a, TPoint& b) {
+        a = {a.x - value, a.y - value};
+        b = {b.x + value, b.y + value};
+    });
+}
+
+bool TqzImageVcl::ShouSuoSelRgn(int value)
+{
+    return Resize(*this, -value, [&](TPoint& a, TPoint& b) {
+        a = {std::min(b.x - value, a.x + value), std::min(b.y - value, a.y + value)};
+        b = {std::max(a.x, b.x - value), std::max(a.y, b.y - value)};
+    });
+}
+
+bool TqzImageVcl::RevolveSelrgn(int value)
+{
+    if (!SelRgn.nSeled || SelectedBox(SelRgn.nRgn).Empty())
+        return false;
+    return Attempt([&] {
+        const TRect box = TakenBox(SelRgn.nRgn);
+        TBitmap turned;
+        if (!Revolvebmp8bit(PartOfMask(SelRgn.nRgn, box), turned, value, clBlack, Work()))
+            return false;
+        const auto centred = [](int start, int before, int now) {
+            return start > 0 ? std::max(0, start - (now - before) / 2) : start;
+        };
+        TkvBitmapEx mask = EmptyMask(SelRgn.nRgn.Box());
+        TCanvas(mask).Draw(centred(box.left, box.Width(), turned.Width()),
+                           centred(box.top, box.Height(), turned.Height()), turned);
+        SelRgn.nRgn = std::move(mask);
+        SelRgn.nType = skMask;
+        return true;
+    });
+}
+
+bool TqzImageVcl::ZoomSelRgn(float value)
+{
+    return Attempt([&] {
+        const int width = SelRgn.nRgn.Width(), height = SelRgn.nRgn.Height();
+        const int Nw = Round(width * double(value)), Nh = Round(height * double(value));
+        TBitmap zoomed;
+        if (!qzZoomBmpBest8(SelRgn.nRgn, zoomed, Nw, Nh, Work()))
+            return false;
+        TkvBitmapEx mask = EmptyMask(SelRgn.nRgn.Box());
+        TCanvas(mask).Draw((width - Nw) / 2, (height - Nh) / 2, zoomed);
+        SelRgn.nRgn = std::move(mask);
+        return true;
+    });
+}
 
 void TqzImageVcl::FindSelrgnMaxandMinPoint(TPoint& MaxV, TPoint& MinV) const
 {
     if (!SelRgn.nSeled)
         return;
-    const TBitmap& mask = SelRgn.nRgn;
-    MaxV = {0, 0};
-    MinV = {mask.Width(), mask.Height()};
-    for (int y = 0; y < mask.Height(); ++y) {
-        const uint8_t* const row = mask.Row(y);
-        const uint8_t* const end = row + mask.Width();
-        const auto selected = [](uint8_t value) { return value != 0; };
-        const uint8_t* const first = std::find_if(row, end, selected);
-        if (first == end)
-            continue;
-        const auto last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), selected);
-        MinV = {std::min(MinV.x, int(first - row)), std::min(MinV.y, y)};
-        MaxV = {std::max(MaxV.x, int(last.base() - row) - 1), y};
-    }
+    const TRect box = SelectedBox(SelRgn.nRgn);
+    MinV = box.Empty() ? TPoint{SelRgn.nRgn.Width(), SelRgn.nRgn.Height()} : TPoint{box.left, box.top};
+    MaxV = box.Empty() ? TPoint{} : TPoint{box.right - 1, box.bottom - 1};
+}
+
+bool TqzImageVcl::SelRgnToPingXingSiBianXingEx(const TBitmap& SrcBmp, TColor bkCor, int HValue, int VValue)
+{
+    return SelRgn.nSeled && Attempt([&] {
+               TBitmap sheared;
+               if (!ShearBitmap8(SrcBmp, sheared, bkCor, HValue, VValue))
+                   return false;
+               SelRgn.nRgn = std::move(sheared);
+               return true;
+           });
 }

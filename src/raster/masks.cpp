@@ -397,6 +397,24 @@ void kvMakeGoodBmp2(TBitmap& SrcBmp, uint8_t CorV)
     }
 }
 
+bool MirrorBmp8H(TBitmap& Bitmap)
+{
+    if (Bitmap.Bits() != 8)
+        return false;
+    for (int y = 0; y < Bitmap.Height(); ++y)
+        std::reverse(Bitmap.Row(y), Bitmap.Row(y) + Bitmap.Width());
+    return true;
+}
+
+bool MirrorBmp8V(TBitmap& Bitmap)
+{
+    if (Bitmap.Bits() != 8)
+        return false;
+    for (int y = 0; y < Bitmap.Height() / 2; ++y)
+        std::swap_ranges(Bitmap.Row(y), Bitmap.Row(y) + Bitmap.Width(), Bitmap.Row(Bitmap.Height() - 1 - y));
+    return true;
+}
+
 bool MirrorLeftHalf8(TBitmap& Bitmap)
 {
     if (Bitmap.Bits() != 8)

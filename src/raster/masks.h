@@ -34,6 +34,10 @@ void DrawGoodRoundRectToBitmap(TBitmap& OutBitmap, int X1, int Y1, int X2, int Y
 // Softens the stair steps around an area of the value CorV.
 void kvMakeGoodBmp2(TBitmap& SrcBmp, uint8_t CorV);
 
+// The whole mask, left to right and top to bottom.
+bool MirrorBmp8H(TBitmap& Bitmap);
+bool MirrorBmp8V(TBitmap& Bitmap);
+// One half takes the mirror image of the other.
 bool MirrorLeftHalf8(TBitmap& Bitmap);
 bool MirrorTopHalf8(TBitmap& Bitmap);
 bool InvertBmp8(TBitmap& Bitmap);

@@ -1,0 +1,129 @@
+#include "model/selection.h"
+
+#include "platform/canvas.h"
+#include "raster/masks.h"
+
+TRect CanvasFrame(const TqzImageVcl& img)
+{
+    return {0, 0, img.PicWidth, img.PicHeight};
+}
+
+TRect LayerFrame(const TqzImageVcl& img, int index)
+{
+    const TqzLayer& layer = img.Layers[index];
+    return layer.IsAdjustment() ? CanvasFrame(img) : layer.Data.Box().Moved(layer.lx, layer.ly);
+}
+
+TRect MaskFrame(const TSelRgn& sel)
+{
+    return sel.nRgn.Box().Moved(sel.Lx, sel.Ly);
+}
+
+TRect SelectedBox(const TBitmap& mask)
+{
+    TRect box;
+    for (int y = 0; y < mask.Height(); ++y) {
+        const uint8_t* const row = mask.Row(y);
+        const uint8_t* const end = row + mask.Width();
+        const auto selected = [](uint8_t value) { return value != 0; };
+        const uint8_t* const first = std::find_if(row, end, selected);
+        if (first == end)
+            continue;
+        const auto last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), selected);
+        box = United(box, {int(first - row), y, int(last.base() - row), y + 1});
+    }
+    return box;
+}
+
+TkvBitmapEx PartOfMask(const TBitmap& mask, const TRect& part)
+{
+    TkvBitmapEx result = TBitmap::Raw(part.Width(), part.Height(), 8);
+    if (Intersection(part, mask.Box()) != part)
+        result.Fill(0);
+    TCanvas(result).Draw(-part.left, -part.top, mask);
+    return result;
+}
+
+TkvBitmapEx MaskIn(const TSelRgn& sel, const TRect& frame)
+{
+    return PartOfMask(sel.nRgn, frame.Moved(-sel.Lx, -sel.Ly));
+}
+
+TkvBitmapEx EmptyMask(const TRect& frame)
+{
+    TkvBitmapEx mask = TBitmap::Raw(frame.Width(), frame.Height(), 8);
+    mask.Fill(0);
+    return mask;
+}
+
+TSelRgn ShapeOf(const TSelRgn& sel)
+{
+    TSelRgn shape;
+    shape.nType = sel.nType;
+    shape.nRgnPts = sel.nRgnPts;
+    shape.nX1 = sel.nX1;
+    shape.nY1 = sel.nY1;
+    return shape;
+}
+
+void MovePoints(TSelRgn& shape, int dx, int dy)
+{
+    for (TPoint& point : shape.nRgnPts)
+        point = {point.x + dx, point.y + dy};
+}
+
+TSelRgn ShapeOn(const TqzImageVcl& img, int index)
+{
+    const TRect frame = LayerFrame(img, index);
+    TSelRgn shape = ShapeOf(img.SelRgn);
+    MovePoints(shape, img.SelRgn.Lx - frame.left, img.SelRgn.Ly - frame.top);
+    return shape;
+}
+
+TSelRgn SelectionOn(const TqzImageVcl& img, int index)
+{
+    const TSelRgn& sel = img.SelRgn;
+    const TRect frame = LayerFrame(img, index);
+    TSelRgn made;
+    if (sel.nType == skRect || sel.nType == skMask || MaskFrame(sel) == frame)
+        made = sel;
+    else
+        made = MakeSelection(img, index, ShapeOn(img, index), 0, 0, 0, sel.nOptimize);
+    if (MaskFrame(made) != frame) {
+        made.nRgn = MaskIn(made, frame);
+        made.Lx = frame.left;
+        made.Ly = frame.top;
+        made.nType = skMask;
+    }
+    return made;
+}
+
+void Replace(TSelRgn& sel, TSelRgn made)
+{
+    made.nSeled = sel.nSeled;
+    made.nIID = sel.nIID;
+    made.nPts = std::move(sel.nPts);
+    sel = std::move(made);
+}
+
+void AddMask(TBitmap& mask, const TBitmap& more, TPoint place)
+{
+    for (int y = 0; y < more.Height(); ++y) {
+        uint8_t* const to = mask.Row(place.y + y) + place.x;
+        const uint8_t* const from = more.Row(y);
+        for (int x = 0; x < more.Width(); ++x)
+            to[x] = uint8_t(std::min(255, to[x] + from[x]));
+    }
+}
+
+void AddCoverage(TBitmap& mask, int factor, const TRect& box, const TDrawLarge& draw)
+{
+    const TRect part = Intersection(box, mask.Box());
+    if (part.Empty())
+        return;
+    TBitmap large = TBitmap::Raw(part.Width() * factor, part.Height() * factor, 8);
+    large.Fill(0);
+    draw(large, {part.left * factor, part.top * factor});
+    (factor == 2 ? BoxReduce8x2 : factor == 3 ? BoxReduce8x3 : BoxReduce8x4)(large);
+    AddMask(mask, large, {part.left, part.top});
+}
