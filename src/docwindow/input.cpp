@@ -7,6 +7,7 @@
 #include "ui/balloon_tip.h"
 #include "ui/message.h"
 
+#include <QAbstractItemView>
 #include <QGuiApplication>
 #include <QMenu>
 #include <QMimeData>
@@ -237,6 +238,13 @@ void TForm2::MouseEvent(const QMouseEvent& event, const QPoint& position)
     }
 }
 
+// The list of masks or pictures that something is dragged from.
+static QAbstractItemView* PictureList(const QDropEvent& drag)
+{
+    auto* list = qobject_cast<QAbstractItemView*>(drag.source());
+    return list && (list->objectName() == "Lv1" || list->objectName() == "Lv2") ? list : nullptr;
+}
+
 bool TForm2::ViewEvent(QEvent* event)
 {
     switch (event->type()) {
@@ -258,16 +266,21 @@ bool TForm2::ViewEvent(QEvent* event)
     case QEvent::DragEnter:
     case QEvent::DragMove: {
         auto& drag = static_cast<QDropEvent&>(*event);
-        drag.setAccepted(drag.mimeData()->hasUrls());
+        drag.setAccepted(drag.mimeData()->hasUrls() || PictureList(drag));
         return true;
     }
     case QEvent::Drop: {
         auto& drop = static_cast<QDropEvent&>(*event);
+        const TPoint point = state->view->ViewPoint(drop.position().toPoint());
+        drop.acceptProposedAction();
+        if (QAbstractItemView* list = PictureList(drop)) {
+            DropPicture(*list, point);
+            return true;
+        }
         QStringList files;
         for (const QUrl& url : drop.mimeData()->urls())
             files.append(url.toLocalFile());
-        drop.acceptProposedAction();
-        DropFiles(files, state->view->ViewPoint(drop.position().toPoint()));
+        DropFiles(files, point);
         return true;
     }
     default:
