@@ -7,6 +7,8 @@
 #include <QFile>
 #include <QtEndian>
 
+#include <cstring>
+
 namespace
 {
 constexpr int HeaderSize = 40;
@@ -34,13 +36,11 @@ public:
     {
         if (!file.open(QIODevice::ReadOnly))
             return;
-        const QByteArray header = file.read(HeaderSize);
-        if (header.size() < HeaderSize || !header.startsWith(QByteArray("XR\0\1", 4)))
+        char header[HeaderSize];
+        if (file.read(header, HeaderSize) != HeaderSize || std::memcmp(header, "XR\0\1", 4) != 0)
             return;
         const auto byte = [&](int at) { return quint8(header[at]); };
-        const auto number = [&](int at) {
-            return qint64(qFromLittleEndian<quint32>(header.constData() + at));
-        };
+        const auto number = [&](int at) { return qint64(qFromLittleEndian<quint32>(header + at)); };
         preview = {byte(4) != 0, byte(5), HeaderSize, number(8)};
         picture = {true, byte(13), number(16), number(20)};
         alpha = {byte(12) != 0, byte(14), number(24), number(28)};

@@ -63,7 +63,7 @@ void TThumbnail::mouseMoveEvent(QMouseEvent* event)
         MoveTo(event->position().toPoint());
 }
 
-TOpn::TOpn(TForm1& main) : TPalette(&main, "TOpn", "缩略图与信息", Qt::RightDockWidgetArea), main(main)
+TOpn::TOpn(TForm1& main) : TPaletteWindow(&main, "TOpn", "缩略图与信息", Qt::RightDockWidgetArea), main(main)
 {
     pages = Named(new QTabWidget(this), "PageControl1");
     pages->setDocumentMode(true);
