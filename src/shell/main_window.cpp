@@ -290,6 +290,7 @@ static const std::pair<const char*, const char*> CheckSettings[] = {
 
 void TForm1::FirstShow()
 {
+    resizeDocks({state->navigator}, {state->navigator->minimumWidth()}, Qt::Horizontal);
     ArrangeColumn(NavigatorHeight, ColorsHeight);
     state->tools->SetForeColor(RegReadInt("Application", "ForeColor", clBlack));
     state->tools->SetBackColor(RegReadInt("Application", "BackColor", clWhite));
@@ -297,14 +298,19 @@ void TForm1::FirstShow()
     for (const auto& [setting, item] : CheckSettings)
         Item(item)->setChecked(RegReadInt("Application", setting, 0) != 0);
 
-    // Where other programs find this one and its content.
-    const auto Publish = [](const QString& name, const QString& value) {
-        if (RegReadStr("Path", name, {}) != value)
-            RegWriteStr("Path", name, value);
+    const auto Keep = [](const char* section, const char* name, const QString& value) {
+        if (RegReadStr(section, name, {}) != value)
+            RegWriteStr(section, name, value);
     };
-    Publish("AppEXE", QCoreApplication::applicationFilePath());
+    const int processors = QThread::idealThreadCount();
+    if (processors > 1)
+        Keep("Application", "ThreadCount", QString::number(processors));
+    else
+        Keep("Application", "UseThread", "0");
+    // Where other programs find this one and its content.
+    Keep("Path", "AppEXE", QCoreApplication::applicationFilePath());
     for (const char* folder : {"Effect", "Custom", "PlugIn", "PenStyle", "Mask", "Image"})
-        Publish(folder, ProgramPath() + folder + '/');
+        Keep("Path", folder, ProgramPath() + folder + '/');
 
     RunStartSteps(*this, [this](const QString& text) { SetStatus(0, text); });
     SetStatus(0, "就绪");
