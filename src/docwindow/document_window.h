@@ -7,6 +7,7 @@
 
 #include <memory>
 
+class QAbstractItemView;
 class QPainter;
 class TPictureView;
 class TkvRuler;
@@ -106,7 +107,9 @@ protected:
 
 private:
     bool FormCloseQuery();
+    void PlaceLayer(int left, int top); // the current one
     void DropFiles(const QStringList& files, TPoint point); // view coordinates
+    void DropPicture(QAbstractItemView& list, TPoint point);
 
     // view.cpp
     void BuildView();

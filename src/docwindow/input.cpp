@@ -7,6 +7,7 @@
 #include "ui/balloon_tip.h"
 #include "ui/message.h"
 
+#include <QAbstractItemView>
 #include <QGuiApplication>
 #include <QMenu>
 #include <QMimeData>
@@ -44,6 +45,7 @@ TTool* TForm2::CurrentTool() const
         if (added)
             slot->second = MakeTool(now.toolcode);
         now.tool = slot->second.get();
+        now.view->viewport()->unsetCursor();
     }
     return now.tool;
 }
@@ -135,7 +137,7 @@ void TForm2::qzImgMouseMove(const QPoint& position, Qt::KeyboardModifiers shift)
         DragGuide(now.guide, point, shift);
         return;
     }
-    if (std::exchange(now.overguide, false) || ToolCode() == 0)
+    if (std::exchange(now.overguide, false))
         now.view->viewport()->unsetCursor();
     RunTool(&TTool::Move, point, shift, Qt::NoButton);
     if (const int guide = Busy() ? -1 : GuideAt(point); guide >= 0) {
@@ -237,6 +239,13 @@ void TForm2::MouseEvent(const QMouseEvent& event, const QPoint& position)
     }
 }
 
+// The list of masks or pictures that something is dragged from.
+static QAbstractItemView* PictureList(const QDropEvent& drag)
+{
+    auto* list = qobject_cast<QAbstractItemView*>(drag.source());
+    return list && (list->objectName() == "Lv1" || list->objectName() == "Lv2") ? list : nullptr;
+}
+
 bool TForm2::ViewEvent(QEvent* event)
 {
     switch (event->type()) {
@@ -255,19 +264,27 @@ bool TForm2::ViewEvent(QEvent* event)
             FormMouseWheel(turn, wheel.position().toPoint(), wheel.modifiers() || wheel.buttons());
         return true;
     }
+    case QEvent::WindowDeactivate: // its release goes elsewhere
+        state->space = false;
+        return false;
     case QEvent::DragEnter:
     case QEvent::DragMove: {
         auto& drag = static_cast<QDropEvent&>(*event);
-        drag.setAccepted(drag.mimeData()->hasUrls());
+        drag.setAccepted(drag.mimeData()->hasUrls() || PictureList(drag));
         return true;
     }
     case QEvent::Drop: {
         auto& drop = static_cast<QDropEvent&>(*event);
+        const TPoint point = state->view->ViewPoint(drop.position().toPoint());
+        drop.acceptProposedAction();
+        if (QAbstractItemView* list = PictureList(drop)) {
+            DropPicture(*list, point);
+            return true;
+        }
         QStringList files;
         for (const QUrl& url : drop.mimeData()->urls())
             files.append(url.toLocalFile());
-        drop.acceptProposedAction();
-        DropFiles(files, state->view->ViewPoint(drop.position().toPoint()));
+        DropFiles(files, point);
         return true;
     }
     default:

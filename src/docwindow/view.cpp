@@ -4,6 +4,7 @@
 #include <QAction>
 #include <QGridLayout>
 #include <QPainter>
+#include <QScopedValueRollback>
 
 namespace kvimage
 {
@@ -42,6 +43,11 @@ void TForm2::BuildView()
          {now.view->viewport(), static_cast<QWidget*>(now.ruler1), static_cast<QWidget*>(now.ruler2)})
         source->installEventFilter(this);
     now.view->viewport()->setAcceptDrops(true);
+    now.view->OnDraw = [this] {
+        const QScopedValueRollback phase(qzImg->SelRgn.nIID); // only the timer lets the outline march
+        if (qzImg->SelRgn.nSeled)
+            qzImg->ReDrawSelRgn();
+    };
     now.view->OnPaint = [this](QPainter& painter) {
         DrawCKLines(painter);
         painter.setCompositionMode(QPainter::CompositionMode_SourceOver);

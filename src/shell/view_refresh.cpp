@@ -66,6 +66,7 @@ void TForm1::SetImgZoom(double Value)
     document->qzImg->ZoomValue = Value;
     if (!document->qzImg->RefZoom())
         state->navigator->SetZoom(100);
+    document->qzImg->RefRgnPts();
     document->FormResize();
     UpdateZoomRct();
     SetStatus(0, "就绪");
