@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <QBuffer>
 #include <QFile>
 #include <QTemporaryDir>
 
@@ -137,6 +138,19 @@ TEST_F(StyleFile, HoldsModesAndOpacities)
     EXPECT_EQ(other.Layers[0].AC, 0);
     EXPECT_EQ(other.Layers[0].nProjectionset.nMode, 0);
     EXPECT_EQ(other.Layers[0].nProjectionset.nTransparency, 100);
+}
+
+TEST_F(StyleFile, PassesThroughAStream)
+{
+    UseAll();
+    Reset(other);
+    QBuffer stream;
+    stream.open(QIODevice::ReadWrite);
+    stream.write("before");
+    ASSERT_TRUE(SaveLayerStyleToStream(styled, 0, stream));
+    ASSERT_TRUE(LoadLayerStyleFromStream(other, 0, stream));
+    EXPECT_EQ(stream.pos(), 6);
+    EXPECT_EQ(Saved(other), Saved(styled));
 }
 
 TEST_F(StyleFile, KeepsAGradientForAStrokeThatIsOff)
