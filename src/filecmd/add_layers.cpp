@@ -28,7 +28,8 @@ static void LayersAdded(TForm2& document, int first, int count, const QString& s
         document.AddLayerAddHistory(step, i);
 }
 
-bool TForm1::InsertLayerFromBitmap(int index, const TBitmap& Srcbmp, const QString& nLayerName, bool nAddHistory)
+bool TForm1::InsertLayerFromBitmap(int index, const TBitmap& Srcbmp, const QString& nLayerName,
+                                   bool nAddHistory)
 {
     TForm2* const document = ActiveDocument();
     if (!document || !document->qzImg->InsertLayer1(index, Srcbmp))

@@ -135,13 +135,13 @@ std::optional<TChosenPicture> ReadChosenPicture(QWidget* parent, const QString& 
 TFormZoomToDocWH::TFormZoomToDocWH(QWidget* parent, TSize picture, TSize canvas)
     : TDialog(parent, "是否根据当前画布大小，缩小刚才添加的图片")
 {
-    Body->addWidget(Text(
-        this, "Label1", QString("要添加的图片尺寸: %1 X %2 像素").arg(picture.width).arg(picture.height)));
+    Body->addWidget(Text(this, "Label1",
+                         QString("要添加的图片尺寸: %1 X %2 像素").arg(picture.width).arg(picture.height)));
     Body->addWidget(
         Text(this, "Label2", QString("当前图像画布尺寸：%1 X %2 像素").arg(canvas.width).arg(canvas.height)));
-    QLabel* const question =
-        Text(this, "Label3",
-             "要添加的图片尺寸大于当前画布大小，将无法完整的显示出整张图片，您是否要根据当前画布尺寸缩小要添加的图片？");
+    QLabel* const question = Text(this, "Label3",
+                                  "要添加的图片尺寸大于当前画布大小，将无法完整的显示出整张图片，您是否要根据"
+                                  "当前画布尺寸缩小要添加的图片？");
     question->setWordWrap(true);
     Body->addWidget(question);
     Ok->setText("是(&Y)");

@@ -42,7 +42,8 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
 TFileDialog::~TFileDialog()
 {
     CloseBalloonTip();
-    if (acceptMode() == AcceptOpen && pane->ZmCK->isChecked() != (RegReadInt("Application", "ShowZoomImg", 1) != 0))
+    if (acceptMode() == AcceptOpen &&
+        pane->ZmCK->isChecked() != (RegReadInt("Application", "ShowZoomImg", 1) != 0))
         RegWriteInt("Application", "ShowZoomImg", pane->ZmCK->isChecked());
 }
 

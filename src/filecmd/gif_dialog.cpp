@@ -145,8 +145,8 @@ void TForm12::Rebuild()
     TGifChoice choice;
     choice.Colors = TGifChoice::TColors(std::clamp(LB->currentRow(), 0, int(TGifChoice::Given)));
     if (choice.Colors == TGifChoice::Given)
-        choice.Palette = ReadPalette(LB->currentItem()->data(Qt::UserRole).toString())
-                             .value_or(TBitmap::SystemPalette());
+        choice.Palette =
+            ReadPalette(LB->currentItem()->data(Qt::UserRole).toString()).value_or(TBitmap::SystemPalette());
     choice.Dither = Ck1->isChecked();
     choice.Transparent = Ck->isChecked();
     choice.Key = Corbox->Selected();

@@ -72,10 +72,12 @@ void TForm11::showEvent(QShowEvent* event)
     const int times = RegReadInt("ToolTip", "SaveJpeg", 0);
     if (times > 2)
         return;
-    ShowBalloonTip(CheckBox1, "提示信息",
-                   "★选中“生成边缘较清晰的高质量 JPEG 图像”选项，\r\n可以生成边缘较清晰的高质量图像，但同时文件体\r\n"
-                   "积会大大增加。\r\n★如果取消该选项，文件体积会大大减小，\r\n但图形边缘会变得模糊，比如文字边缘会变模糊。"
-                   "\r\n您可以根据实际需要，决定是不是要选中该选项。");
+    ShowBalloonTip(
+        CheckBox1, "提示信息",
+        "★选中“生成边缘较清晰的高质量 JPEG 图像”选项，\r\n可以生成边缘较清晰的高质量图像，但同时文件体\r\n"
+        "积会大大增加。\r\n★如果取消该选项，文件体积会大大减小，\r\n但图形边缘会变得模糊，比如文字边缘会变模"
+        "糊。"
+        "\r\n您可以根据实际需要，决定是不是要选中该选项。");
     FlashWindowFrame(CheckBox1);
     RegWriteInt("ToolTip", "SaveJpeg", times + 1);
 }

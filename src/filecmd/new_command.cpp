@@ -17,12 +17,9 @@ static const QString Section = "New";
 
 static TNewImage LastChoices()
 {
-    return {RegReadStr(Section, "Width", "400"),
-            RegReadStr(Section, "Height", "300"),
-            RegReadInt(Section, "Index1", 0),
-            RegReadInt(Section, "Index2", 0),
-            RegReadInt(Section, "DPI", ScreenDpi()),
-            RegReadInt(Section, "Background", 0),
+    return {RegReadStr(Section, "Width", "400"),     RegReadStr(Section, "Height", "300"),
+            RegReadInt(Section, "Index1", 0),        RegReadInt(Section, "Index2", 0),
+            RegReadInt(Section, "DPI", ScreenDpi()), RegReadInt(Section, "Background", 0),
             RegReadStr(Section, "BackImage", {})};
 }
 

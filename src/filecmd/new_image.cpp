@@ -86,8 +86,12 @@ std::optional<TNewImage> FindPreset(const QString& wanted, const TNewImage& miss
             return LenientInt(text(key, QString::number(other)));
         };
         const int unit = std::clamp(number("Unit", missing.WidthUnit), 0, 3);
-        preset = {text("Width", missing.Width),         text("Height", missing.Height), unit, unit,
-                  number("DPI", missing.DPI),           number("BackType", 0),
+        preset = {text("Width", missing.Width),
+                  text("Height", missing.Height),
+                  unit,
+                  unit,
+                  number("DPI", missing.DPI),
+                  number("BackType", 0),
                   text("BackImage", missing.BackImage)};
         return true;
     });

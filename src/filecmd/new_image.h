@@ -32,7 +32,8 @@ QString LengthInUnit(int pixels, int unit, int dpi);
 
 // Named choices, shipped and the user's own.
 QStringList PresetNames();
-std::optional<TNewImage> FindPreset(const QString& name, const TNewImage& missing); // for values that it lacks
+std::optional<TNewImage> FindPreset(const QString& name,
+                                    const TNewImage& missing); // for values that it lacks
 void SavePreset(const QString& name, const TNewImage& image);
 void DeletePreset(const QString& name);
 
@@ -60,7 +61,7 @@ private:
     QComboBox *Cb1, *CB2, *Cb3;
     TSpinEdit* SpinEdit1;
     QRadioButton* Rb[4];
-    QPushButton* Label8; // the background picture; its hint is the path
+    QPushButton* Label8;    // the background picture; its hint is the path
     int oldw = 0, oldh = 0; // in pixels
     bool fromtemplate = false;
 };

@@ -106,11 +106,13 @@ TPalette BuildOptimizedPalette(const TBitmap& bmp)
         return palette;
     std::vector<TCell> cells = CountCells(bmp);
     const std::vector<int> order = ByCount(cells);
-    const int used = int(std::count_if(cells.begin(), cells.end(), [](const TCell& cell) { return cell.Count; }));
+    const int used =
+        int(std::count_if(cells.begin(), cells.end(), [](const TCell& cell) { return cell.Count; }));
     for (int s = 0; s < 256; ++s) {
         const int index = order[s % std::min(used, 256)];
         TCell& cell = cells[index];
-        const int red = TakeLikeliest(index % 16, cell.Red), green = TakeLikeliest(index / 16 % 16, cell.Green);
+        const int red = TakeLikeliest(index % 16, cell.Red),
+                  green = TakeLikeliest(index / 16 % 16, cell.Green);
         palette[s] = ColorOf(red, green, TakeLikeliest(index / 256, cell.Blue));
     }
 
