@@ -1,10 +1,12 @@
 #include "docwindow/document_window.h"
+#include "layerstyle/style_file.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/color_table.h"
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
+#include "shell/mask_thumbnail.h"
 #include "shell/navigator.h"
 #include "shell/option_bar.h"
 #include "shell/start.h"
@@ -18,6 +20,7 @@
 
 #include <QAction>
 #include <QFile>
+#include <QListWidget>
 #include <QMenu>
 #include <QStandardPaths>
 #include <QTest>
@@ -159,6 +162,19 @@ TEST(LayersPalette, FollowsTheDocument)
     main.LayersPalette().findChild<TSpinEdit*>("SpinEdit1")->SetValue(37);
     EXPECT_DOUBLE_EQ(img.Layers[0].Transparency, 0.37);
 
+    // The eye hides a layer; the mask's picture opens its window.
+    const auto Click = [&](int row, int column) { emit list->itemClicked(list->topLevelItem(row), column); };
+    Click(0, 0);
+    EXPECT_FALSE(img.Layers[2].nShow);
+    img.Layers[0].Mark = TBitmap(8, 6);
+    img.Layers[0].UseMark = true;
+    main.updateLayerMarkZoom(0);
+    EXPECT_FALSE(list->topLevelItem(2)->icon(2).isNull());
+    Click(2, 2);
+    EXPECT_TRUE(main.MaskThumbnail().isVisible());
+    Click(2, 1);
+    EXPECT_FALSE(main.MaskThumbnail().isVisible());
+
     main.kvReSetLayerIndex(2, 0);
     EXPECT_EQ(Names(), "L1 背景图层 L2");
     EXPECT_EQ(img.CurrID, 0);
@@ -216,6 +232,32 @@ TEST(ColorTable, KeepsRecentColorsInAFile)
     const QByteArray bytes = file.readAll();
     EXPECT_EQ(bytes.size(), 324);
     EXPECT_EQ(bytes.left(4).toHex(), "56341200");
+}
+
+TEST(ColorTable, AppliesAStyleToTheSelectedLayers)
+{
+    TForm1 main;
+    main.show();
+    TForm2& document = Open(main, 3);
+    TqzImageVcl& img = *document.qzImg;
+    const QString folder = UserDataPath() + "LayerStyle/";
+    ASSERT_TRUE(QDir().mkpath(folder));
+    img.Layers[0].nColorAdd = true;
+    ASSERT_TRUE(SaveLayerStyle(img, 0, folder + "tint.style"));
+    main.ColorTable().UpdateStyleFileList();
+    auto* styles = main.ColorTable().findChild<QListWidget*>("ListBox1");
+    const auto found = styles->findItems(">tint", Qt::MatchExactly);
+    ASSERT_EQ(found.size(), 1);
+
+    auto* list = main.LayersPalette().findChild<QTreeWidget*>("Lv");
+    list->clearSelection();
+    list->topLevelItem(0)->setSelected(true);
+    list->topLevelItem(1)->setSelected(true);
+    styles->setCurrentItem(found[0]);
+    emit styles->itemClicked(found[0]);
+    EXPECT_TRUE(img.Layers[1].nColorAdd && img.Layers[2].nColorAdd);
+    EXPECT_TRUE(document.docchanged);
+    document.docchanged = false;
 }
 
 TEST(Tips, ShowAsOftenAsTheListSays)
