@@ -13,7 +13,7 @@ namespace kvimage
 class TForm1;
 
 // Recently used colours, new adjustment layers and the layer styles.
-class TCor : public TPalette
+class TCor : public TPaletteWindow
 {
     Q_OBJECT
 public:
@@ -32,6 +32,7 @@ private:
     QWidget* MakeColors();
     QWidget* MakeAdjustments();
     QWidget* MakeStyles();
+    void ApplyStyle(int row);
 
     TForm1& main;
     TColorBox* ColorBox1;

@@ -29,12 +29,22 @@
 namespace kvimage
 {
 constexpr int FreeTransform = 101, MoveTool = 4;
+constexpr int NavigatorHeight = 175, ColorsHeight = 135;
 
 static TForm1* mainwindow = nullptr;
 
 TForm1& MainWindow()
 {
     return *mainwindow;
+}
+
+int Setting(const QString& section, const QString& name, int otherwise)
+{
+    try {
+        return RegReadInt(section, name, otherwise);
+    } catch (const std::runtime_error&) {
+        return otherwise;
+    }
 }
 
 TForm1::TState::TState(TForm1& main)
@@ -44,26 +54,41 @@ TForm1::TState::TState(TForm1& main)
     connect(&update, &QTimer::timeout, &main, &TForm1::UpdateMenus);
 }
 
+// What this machine and this installation are, for documents and for other programs.
+static void PublishSettings()
+{
+    const auto Keep = [](const char* section, const char* name, const QString& value) {
+        if (RegReadStr(section, name, {}) != value)
+            RegWriteStr(section, name, value);
+    };
+    const int processors = QThread::idealThreadCount();
+    if (processors > 1)
+        Keep("Application", "ThreadCount", QString::number(processors));
+    else
+        Keep("Application", "UseThread", "0");
+    // Where other programs find this one and its content.
+    Keep("Path", "AppEXE", QCoreApplication::applicationFilePath());
+    for (const char* folder : {"Effect", "Custom", "PlugIn", "PenStyle", "Mask", "Image"})
+        Keep("Path", folder, ProgramPath() + folder + '/');
+}
+
 TForm1::TForm1() : state(new TState(*this))
 {
     mainwindow = this;
     setObjectName("TForm1");
     setWindowTitle("Korvane图像处理系统 7.8 标准版");
     setAcceptDrops(true);
-    ToolTipHidden = RegReadInt("Application", "HideToolTip", 0) != 0;
-    const int processors = QThread::idealThreadCount();
-    if (processors <= 1)
-        RegWriteInt("Application", "UseThread", 0);
-    else if (RegReadInt("Application", "ThreadCount", 0) != processors)
-        RegWriteInt("Application", "ThreadCount", processors);
+    ToolTipHidden = Setting("Application", "HideToolTip", 0) != 0;
 
     state->area = new QMdiArea(this);
     state->area->setBackground(palette().color(QPalette::Mid));
     state->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);
     setCentralWidget(state->area);
     connect(state->area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
-        if (window)
+        if (window) {
             static_cast<TForm2*>(window)->FormActivate();
+            ShowWindowListTip(*this);
+        }
         state->update.start();
     });
 
@@ -103,8 +128,7 @@ void TForm1::MakeBars()
     state->menus.Fill(*state->ToolBar1, "ToolBar1");
     const QList<QAction*> buttons = state->ToolBar1->actions();
     for (int i = 0; i < buttons.size(); i++)
-        buttons[i]->setVisible(RegReadInt("ToolBar", QString("Button%1").arg(i), buttons[i]->isVisible()) !=
-                               0);
+        buttons[i]->setVisible(Setting("ToolBar", QString("Button%1").arg(i), buttons[i]->isVisible()) != 0);
 
     addToolBarBreak();
     state->options = new TOptionBar(*this);
@@ -127,32 +151,31 @@ void TForm1::MakePalettes()
     state->colors = new TCor(*this);
     state->layers = new THistory(*this);
     state->mask = new TForm29(*this);
-    const std::initializer_list<TPalette*> palettes{state->tools, state->navigator, state->colors,
-                                                    state->layers};
+    const std::initializer_list<TPaletteWindow*> palettes{state->tools, state->navigator, state->colors,
+                                                          state->layers};
 
     // A palette that comes back takes its own place again.
-    const auto Dock = [this](TPalette* palette) {
+    const auto Dock = [this](TPaletteWindow* palette) {
         if (palette->Column == Qt::LeftDockWidgetArea) {
             addDockWidget(palette->Column, palette);
             return;
         }
-        for (TPalette* next :
-             std::initializer_list<TPalette*>{state->navigator, state->colors, state->layers})
+        for (TPaletteWindow* next :
+             std::initializer_list<TPaletteWindow*>{state->navigator, state->colors, state->layers})
             if (!next->isFloating() && !next->isHidden())
                 addDockWidget(next->Column, next);
+        ArrangeColumn(NavigatorHeight, ColorsHeight);
     };
-    for (TPalette* palette : palettes) {
+    for (TPaletteWindow* palette : palettes) {
         addDockWidget(palette->Column, palette);
         connect(palette, &QDockWidget::topLevelChanged, this, [=](bool floating) {
             if (!floating)
                 QTimer::singleShot(0, palette, [=] { Dock(palette); });
         });
     }
-    resizeDocks({state->navigator, state->colors, state->layers}, {165, 130, 400}, Qt::Vertical);
-
     // The items of the view menu follow the palettes.
-    const auto Follow = [this](TPalette* palette, QStringList items) {
-        connect(palette, &TPalette::Hidden, this, [=, this] {
+    const auto Follow = [this](TPaletteWindow* palette, QStringList items) {
+        connect(palette, &TPaletteWindow::Hidden, this, [=, this] {
             for (const QString& item : items)
                 Item(item)->setChecked(false);
         });
@@ -166,6 +189,12 @@ void TForm1::MakePalettes()
             [=, this](int page) { Item(pages[page])->setChecked(true); });
     connect(state->layers, &THistory::PageChanged, this,
             [=, this](int page) { Item(lists[page])->setChecked(true); });
+}
+
+void TForm1::ArrangeColumn(int navigator, int colors)
+{
+    resizeDocks({state->navigator, state->colors, state->layers}, {navigator, colors, height()},
+                Qt::Vertical);
 }
 
 TTools& TForm1::Tools() const
@@ -242,8 +271,12 @@ void TForm1::BeforeCommand()
             SetToolCode(MoveTool);
         }
     }
-    if (const QAction* item = CommandSender())
+    // Once for each run, however many steps of the command begin here.
+    QAction* const item = CommandSender();
+    if (item && !item->property("Tipped").toBool()) {
+        item->setProperty("Tipped", true);
         ShowMenuTip(*this, *item);
+    }
 }
 
 void TForm1::UpdateMenus()
@@ -278,44 +311,55 @@ static const std::pair<const char*, const char*> CheckSettings[] = {
 
 void TForm1::FirstShow()
 {
-    state->tools->SetForeColor(RegReadInt("Application", "ForeColor", clBlack));
-    state->tools->SetBackColor(RegReadInt("Application", "BackColor", clWhite));
+    resizeDocks({state->navigator}, {state->navigator->minimumWidth()}, Qt::Horizontal);
+    ArrangeColumn(NavigatorHeight, ColorsHeight);
+    state->tools->SetForeColor(Setting("Application", "ForeColor", clBlack));
+    state->tools->SetBackColor(Setting("Application", "BackColor", clWhite));
     state->colors->Select(state->tools->ForeColor());
     for (const auto& [setting, item] : CheckSettings)
-        Item(item)->setChecked(RegReadInt("Application", setting, 0) != 0);
-
-    // Where other programs find this one and its content.
-    const auto Publish = [](const QString& name, const QString& value) {
-        if (RegReadStr("Path", name, {}) != value)
-            RegWriteStr("Path", name, value);
-    };
-    Publish("AppEXE", QCoreApplication::applicationFilePath());
-    for (const char* folder : {"Effect", "Custom", "PlugIn", "PenStyle", "Mask", "Image"})
-        Publish(folder, ProgramPath() + folder + '/');
+        Item(item)->setChecked(Setting("Application", setting, 0) != 0);
+    try {
+        PublishSettings();
+    } catch (const TSettingsError& error) {
+        qWarning("%s", error.what()); // the editor works without
+    }
 
     RunStartSteps(*this, [this](const QString& text) { SetStatus(0, text); });
     SetStatus(0, "就绪");
 }
 
-void TForm1::closeEvent(QCloseEvent* event)
+void TForm1::SaveSettings()
 {
-    state->area->closeAllSubWindows(); // each asks for its own changes
-    if (!Documents().empty()) {
-        event->ignore();
-        return;
-    }
-    CloseBalloonTip();
     RegWriteInt("Application", "ForeColor", state->tools->ForeColor());
     RegWriteInt("Application", "BackColor", state->tools->BackColor());
     for (const auto& [setting, item] : CheckSettings)
         RegWriteInt("Application", setting, Item(item)->isChecked());
     state->colors->SaveCustomColor();
+}
+
+void TForm1::closeEvent(QCloseEvent* event)
+{
+    state->area->closeAllSubWindows(); // each asks for its own changes
+    for (const TForm2* document : Documents())
+        if (!document->isHidden()) {
+            event->ignore();
+            return;
+        }
+    CloseBalloonTip();
+    try {
+        SaveSettings();
+    } catch (const TSettingsError& error) {
+        qWarning("%s", error.what()); // no reason to stay open
+    }
     QMainWindow::closeEvent(event);
 }
 
 void TForm1::resizeEvent(QResizeEvent* event)
 {
+    const int navigator = state->navigator->height(), colors = state->colors->height();
     QMainWindow::resizeEvent(event);
+    if (state->shown)
+        ArrangeColumn(navigator, colors);
     state->options->HideSelectionSize();
 }
 

@@ -63,7 +63,7 @@ void TThumbnail::mouseMoveEvent(QMouseEvent* event)
         MoveTo(event->position().toPoint());
 }
 
-TOpn::TOpn(TForm1& main) : TPalette(&main, "TOpn", "缩略图与信息", Qt::RightDockWidgetArea), main(main)
+TOpn::TOpn(TForm1& main) : TPaletteWindow(&main, "TOpn", "缩略图与信息", Qt::RightDockWidgetArea), main(main)
 {
     pages = Named(new QTabWidget(this), "PageControl1");
     pages->setDocumentMode(true);
@@ -72,6 +72,7 @@ TOpn::TOpn(TForm1& main) : TPalette(&main, "TOpn", "缩略图与信息", Qt::Rig
     pages->addTab(MakeLayer(), "图层位置");
     connect(pages, &QTabWidget::currentChanged, this, &TOpn::PageChanged);
     setWidget(pages);
+    setMinimumWidth(212);
     EnableControls(false);
 }
 
@@ -98,6 +99,20 @@ QWidget* TOpn::MakeThumbnail()
     row->addWidget(Text(page, "Label1", "视图(%):"));
     row->addWidget(Edit1, 1);
     connect(Edit1, &QLineEdit::textChanged, this, &TOpn::ZoomTyped);
+    auto* arrows = Named(new QWidget(page), "SpinButton1");
+    auto* pair = new QVBoxLayout(arrows);
+    pair->setContentsMargins(0, 0, 0, 0);
+    pair->setSpacing(0);
+    for (const int step : {1, -1}) {
+        auto* arrow = new QToolButton(arrows);
+        arrow->setArrowType(step > 0 ? Qt::UpArrow : Qt::DownArrow);
+        arrow->setFixedSize(16, 12);
+        arrow->setAutoRepeat(true);
+        arrow->setFocusPolicy(Qt::NoFocus);
+        pair->addWidget(arrow);
+        connect(arrow, &QToolButton::clicked, this, [=, this] { SetZoom(Edit1->text().toDouble() + step); });
+    }
+    row->addWidget(arrows);
     const auto Add = [&](const char* name, const char* text, const char* hint, auto clicked) {
         auto* button = Named(new QToolButton(page), name, hint);
         button->setText(text);
@@ -122,6 +137,8 @@ QWidget* TOpn::MakePointer()
     int row = 0;
     const auto Add = [&](const char* name, const char* text, int columns) {
         auto* label = Text(page, name, text);
+        label->setSizePolicy(QSizePolicy::Ignored,
+                             QSizePolicy::Preferred); // long numbers do not widen the column
         grid->addWidget(label, row++, 0, 1, columns);
         return label;
     };
@@ -163,6 +180,7 @@ QWidget* TOpn::MakeLayer()
 void TOpn::SetZoom(double percent)
 {
     Edit1->setText(NumberText(percent));
+    Edit1->setCursorPosition(0);
 }
 
 // Keeps the middle of the view where it is.
@@ -201,6 +219,8 @@ void TOpn::WriteZoom(double zoom)
     writing = true;
     if (Edit1->text().toDouble() != zoom * 100) // what the user types stays as it is
         Edit1->setText(NumberText(zoom * 100));
+    if (!Edit1->hasFocus())
+        Edit1->setCursorPosition(0);
     writing = false;
 }
 
@@ -231,7 +251,7 @@ void TOpn::WriteLayerPosition(int x, int y)
 void TOpn::EnableControls(bool on)
 {
     for (const char* name :
-         {"Edit1", "SpeedButton1", "SpeedButton2", "SpeedButton3", "SpinEdit1", "SpinEdit2"})
+         {"Edit1", "SpinButton1", "SpeedButton1", "SpeedButton2", "SpeedButton3", "SpinEdit1", "SpinEdit2"})
         findChild<QWidget*>(name)->setEnabled(on);
     if (!on) {
         Image1->SetPicture({});

@@ -1,10 +1,12 @@
 #include "docwindow/document_window.h"
+#include "layerstyle/style_file.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/color_table.h"
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
+#include "shell/mask_thumbnail.h"
 #include "shell/navigator.h"
 #include "shell/option_bar.h"
 #include "shell/start.h"
@@ -18,6 +20,7 @@
 
 #include <QAction>
 #include <QFile>
+#include <QListWidget>
 #include <QMenu>
 #include <QStandardPaths>
 #include <QTest>
@@ -159,6 +162,19 @@ TEST(LayersPalette, FollowsTheDocument)
     main.LayersPalette().findChild<TSpinEdit*>("SpinEdit1")->SetValue(37);
     EXPECT_DOUBLE_EQ(img.Layers[0].Transparency, 0.37);
 
+    // The eye hides a layer; the mask's picture opens its window.
+    const auto Click = [&](int row, int column) { emit list->itemClicked(list->topLevelItem(row), column); };
+    Click(0, 0);
+    EXPECT_FALSE(img.Layers[2].nShow);
+    img.Layers[0].Mark = TBitmap(8, 6);
+    img.Layers[0].UseMark = true;
+    main.updateLayerMarkZoom(0);
+    EXPECT_FALSE(list->topLevelItem(2)->icon(2).isNull());
+    Click(2, 2);
+    EXPECT_TRUE(main.MaskThumbnail().isVisible());
+    Click(2, 1);
+    EXPECT_FALSE(main.MaskThumbnail().isVisible());
+
     main.kvReSetLayerIndex(2, 0);
     EXPECT_EQ(Names(), "L1 背景图层 L2");
     EXPECT_EQ(img.CurrID, 0);
@@ -218,6 +234,32 @@ TEST(ColorTable, KeepsRecentColorsInAFile)
     EXPECT_EQ(bytes.left(4).toHex(), "56341200");
 }
 
+TEST(ColorTable, AppliesAStyleToTheSelectedLayers)
+{
+    TForm1 main;
+    main.show();
+    TForm2& document = Open(main, 3);
+    TqzImageVcl& img = *document.qzImg;
+    const QString folder = UserDataPath() + "LayerStyle/";
+    ASSERT_TRUE(QDir().mkpath(folder));
+    img.Layers[0].nColorAdd = true;
+    ASSERT_TRUE(SaveLayerStyle(img, 0, folder + "tint.style"));
+    main.ColorTable().UpdateStyleFileList();
+    auto* styles = main.ColorTable().findChild<QListWidget*>("ListBox1");
+    const auto found = styles->findItems(">tint", Qt::MatchExactly);
+    ASSERT_EQ(found.size(), 1);
+
+    auto* list = main.LayersPalette().findChild<QTreeWidget*>("Lv");
+    list->clearSelection();
+    list->topLevelItem(0)->setSelected(true);
+    list->topLevelItem(1)->setSelected(true);
+    styles->setCurrentItem(found[0]);
+    emit styles->itemClicked(found[0]);
+    EXPECT_TRUE(img.Layers[1].nColorAdd && img.Layers[2].nColorAdd);
+    EXPECT_TRUE(document.docchanged);
+    document.docchanged = false;
+}
+
 TEST(Tips, ShowAsOftenAsTheListSays)
 {
     const QString list = ContentRootPath() + "Help.ini", page = ContentRootPath() + "shelltest.html";
@@ -259,4 +301,47 @@ TEST(Start, RegistersFileTypesForTheUser)
     EXPECT_EQ(Programs("image/gif"), "kvimage.desktop;");
     EXPECT_EQ(Programs("image/png"), "other.desktop;");
     EXPECT_EQ(QuotedCommand("/a b/100%\"$x"), "\"/a b/100%%\\\\\"\\\\$x\"");
+}
+
+TEST(MainWindow, ForwardsKeysThatNoEntryUses)
+{
+    TForm1 main;
+    ToolTipHidden = true;
+    main.show();
+    Open(main, 1);
+    QApplication::setActiveWindow(&main);
+    main.Tools().SetForeColor(0x123456);
+
+    auto* entry = main.OptionBar().Control<TSpinEdit>("opnEdit4");
+    main.SetToolCode(8);
+    entry->setFocus();
+    ASSERT_TRUE(entry->hasFocus());
+    QTest::keyClick(entry, Qt::Key_B);
+    QTest::keyClick(entry, Qt::Key_D);
+    EXPECT_EQ(main.ToolCode(), 8);
+    EXPECT_EQ(main.Tools().ForeColor(), 0x123456);
+
+    auto* list = main.LayersPalette().findChild<QTreeWidget*>("Lv");
+    list->setFocus();
+    QTest::keyClick(list, Qt::Key_B, Qt::ControlModifier);
+    EXPECT_EQ(main.ToolCode(), 8);
+    QTest::keyClick(list, Qt::Key_B);
+    EXPECT_EQ(main.ToolCode(), 21);
+}
+
+TEST(MainWindow, TakesPalettesBackInTheirOrder)
+{
+    TForm1 main;
+    main.resize(1366, 768);
+    main.show();
+    for (TPaletteWindow* palette :
+         std::initializer_list<TPaletteWindow*>{&main.Navigator(), &main.ColorTable()}) {
+        palette->setFloating(true);
+        QTest::qWait(20);
+        palette->setFloating(false);
+        QTest::qWait(20);
+        EXPECT_LT(main.Navigator().y(), main.ColorTable().y());
+        EXPECT_LT(main.ColorTable().y(), main.LayersPalette().y());
+        EXPECT_GT(main.LayersPalette().height(), main.ColorTable().height());
+    }
 }
