@@ -28,9 +28,14 @@ static void N352Click(TForm1& main)
     }
 }
 
+constexpr const char* RulerUnits[] = {"N360", "N361", "N362"};
+
 // 像素, 厘米, 百分比: the rulers of all documents, hidden while no unit is checked.
 static void RulerUnitClick(TForm1& main)
 {
+    for (const char* unit : RulerUnits)
+        if (main.Item(unit) != CommandSender())
+            main.Item(unit)->setChecked(false);
     for (TForm2* document : main.Documents())
         document->FormShow();
 }
@@ -38,7 +43,7 @@ static void RulerUnitClick(TForm1& main)
 // 隐藏标尺
 static void N409Click(TForm1& main)
 {
-    for (const char* unit : {"N360", "N361", "N362"}) {
+    for (const char* unit : RulerUnits) {
         if (main.Item(unit)->isChecked()) {
             main.RunItem(unit);
             return;
@@ -106,6 +111,18 @@ static THandler SnapSwitch(int TGuideOptions::*value)
         GuideOptions().Save();
     };
 }
+
+static void ShowSwitches(TForm1& main)
+{
+    const TGuideOptions& options = GuideOptions();
+    main.Item("N507")->setChecked(options.AlignCL);
+    main.Item("N508")->setChecked(options.AlignDoc);
+    main.Item("N509")->setChecked(options.AlignLayer);
+    main.Item("N511")->setChecked(options.AlignCenter);
+    main.Item("N512")->setChecked(options.ShowAICL);
+}
+
+static const TStartStep switches{10, "正在调入参考线设置...", ShowSwitches};
 
 static const TCommands commands{
     {"N351Click", N351Click},

@@ -1,4 +1,5 @@
 #include "docwindow/document_window.h"
+#include "shell/color_table.h"
 #include "shell/main_window.h"
 #include "shell/toolbox.h"
 #include "ui/cursors.h"
@@ -18,11 +19,13 @@ public:
         const int x = document.qzImg->GetRealX(event.X), y = document.qzImg->GetRealY(event.Y);
         if (!picture.Box().Contains(x, y))
             return;
-        TTools& tools = document.Main.Tools();
-        if (event.Shift & Qt::AltModifier)
-            tools.SetBackColor(picture.Color(x, y));
-        else
-            tools.SetForeColor(picture.Color(x, y));
+        const TColor color = picture.Color(x, y);
+        if (event.Shift & Qt::AltModifier) {
+            document.Main.Tools().SetBackColor(color);
+            return;
+        }
+        document.Main.ColorTable().Select(color);
+        document.Main.Tools().SetForeColor(color);
     }
     void Move(TForm2& document, const TToolEvent&) override
     {

@@ -1,9 +1,14 @@
 #include "docwindow/state.h"
 #include "platform/settings.h"
+#include "shell/layers_palette.h"
 #include "shell/main_window.h"
+#include "shell/mask_thumbnail.h"
+#include "shell/tips.h"
 #include "shell/toolbox.h"
 #include "ui/message.h"
 
+#include <QAbstractButton>
+#include <QAbstractItemView>
 #include <QAction>
 #include <QCloseEvent>
 #include <QCoreApplication>
@@ -54,7 +59,10 @@ void TForm2::FormActivate()
         item->setChecked(img.HideCKLines);
     if (QAction* item = Main.Item("N415"))
         item->setChecked(img.LockCKLines);
+    if (Main.MaskThumbnail().DocID != DocID || !img.Layers[img.CurrID].UseMark)
+        Main.MaskThumbnail().ShowFor(nullptr);
     Main.RefHistoryEnabled();
+    ShowWindowListTip(Main);
     RefCPUSIMD();
 }
 
@@ -62,6 +70,9 @@ void TForm2::RefCPUSIMD()
 {
     qzImg->CanUseThread = RegReadInt("Application", "UseThread", 1) == 1;
     qzImg->ThreadCount = RegReadInt("Application", "ThreadCount", 2);
+    const bool smooth = RegReadInt("Application", "UseHighZoom", 1) == 1;
+    if (std::exchange(qzImg->HighZoom, smooth) != smooth)
+        state->view->Refresh();
 }
 
 // False keeps the window open.
@@ -80,16 +91,27 @@ bool TForm2::FormCloseQuery()
 
 void TForm2::closeEvent(QCloseEvent* event)
 {
-    if (FormCloseQuery())
-        QMdiSubWindow::closeEvent(event);
-    else
+    if (!FormCloseQuery()) {
         event->ignore();
+        return;
+    }
+    Main.MaskThumbnail().ShowFor(nullptr);
+    QMdiSubWindow::closeEvent(event);
+}
+
+void TForm2::PlaceLayer(int left, int top)
+{
+    TqzLayer& layer = qzImg->Layers[qzImg->CurrID];
+    layer.lx = left;
+    layer.ly = top;
+    docchanged = true;
+    UpdateLayerChange(qzImg->CurrID);
 }
 
 // Files dropped on the picture become layers; beside it, documents.
 void TForm2::DropFiles(const QStringList& files, TPoint point)
 {
-    TqzImageVcl& img = *qzImg;
+    const TqzImageVcl& img = *qzImg;
     const bool inside = TRect{0, 0, img.View.width + 1, img.View.height + 1}.Contains(point.x, point.y);
     const TPoint place{img.GetRealX(point.x), img.GetRealY(point.y)};
     for (const QString& file : files) {
@@ -101,13 +123,24 @@ void TForm2::DropFiles(const QStringList& files, TPoint point)
         }
         if (!Main.AddFileLayer(file))
             continue;
-        TqzLayer& layer = img.Layers[img.CurrID];
-        layer.lx = std::max(0, std::min(img.PicWidth - layer.Width(), place.x - layer.Width() / 2));
-        layer.ly = std::max(0, std::min(img.PicHeight - layer.Height(), place.y - layer.Height() / 2));
-        docchanged = true;
-        UpdateLayerChange(img.CurrID);
+        const int width = img.Layers[img.CurrID].Width(), height = img.Layers[img.CurrID].Height();
+        PlaceLayer(std::max(0, std::min(img.PicWidth - width, place.x - width / 2)),
+                   std::max(0, std::min(img.PicHeight - height, place.y - height / 2)));
         Main.SetToolCode(4);
     }
     Main.SetStatus(0, "就绪");
+}
+
+// A mask, frame or small picture dragged from its list in the layers palette does what a double click there
+// does. A small picture comes to lie under the pointer.
+void TForm2::DropPicture(QAbstractItemView& list, TPoint point)
+{
+    const int before = qzImg->CurrID;
+    emit list.doubleClicked(list.currentIndex());
+    const auto* frames = Main.LayersPalette().findChild<QAbstractButton*>("SpeedButton5");
+    if (list.objectName() != "Lv2" || (frames && frames->isChecked()) || qzImg->CurrID == before)
+        return;
+    const TqzLayer& layer = qzImg->Layers[qzImg->CurrID];
+    PlaceLayer(qzImg->GetRealX(point.x) - layer.Width() / 2, qzImg->GetRealY(point.y) - layer.Height() / 2);
 }
 }

@@ -7,6 +7,7 @@
 
 #include <memory>
 
+class QAbstractItemView;
 class QPainter;
 class TPictureView;
 class TkvRuler;
@@ -36,7 +37,7 @@ public:
     void FormResize();   // after every change of size, zoom or rulers
     void ZoomTo(double percent);
     void FormPaint();  // composite, guides and handles again
-    void RefCPUSIMD(); // threads from the settings
+    void RefCPUSIMD(); // threads and smooth zooming from the settings
 
     // What follows a change of a layer's pixels: its effects, the composite, the view, the palettes.
     void UpdateLayerChange(int LayerID);
@@ -106,7 +107,9 @@ protected:
 
 private:
     bool FormCloseQuery();
+    void PlaceLayer(int left, int top); // the current one
     void DropFiles(const QStringList& files, TPoint point); // view coordinates
+    void DropPicture(QAbstractItemView& list, TPoint point);
 
     // view.cpp
     void BuildView();

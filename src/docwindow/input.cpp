@@ -3,7 +3,11 @@
 #include "platform/settings.h"
 #include "platform/texts.h"
 #include "shell/main_window.h"
+#include "shell/option_bar.h"
+#include "ui/balloon_tip.h"
+#include "ui/message.h"
 
+#include <QAbstractItemView>
 #include <QGuiApplication>
 #include <QMenu>
 #include <QMimeData>
@@ -14,7 +18,7 @@
 
 namespace kvimage
 {
-constexpr int MoveTool = 4, FreeTransform = 101;
+constexpr int MoveTool = 4;
 
 int TForm2::ToolCode() const
 {
@@ -60,17 +64,26 @@ void TForm2::RunTool(void (TTool::*step)(TForm2&, const TToolEvent&), TPoint poi
     if (!tool)
         return;
     TToolOptions options = Main.ToolOptions();
-    options.ToolCode = ToolCode();
+    options.ToolCode = state->toolcode;
     TPoint snapped = point;
     ApplyCKLine(snapped.x, snapped.y, shift);
-    (tool->*step)(*this, {snapped.x, snapped.y, point, shift, button, options});
-    state->view->Update();
+    const bool was = tool->Busy();
+    try {
+        (tool->*step)(*this, {snapped.x, snapped.y, point, shift, button, options});
+    } catch (const std::bad_alloc&) {
+        if (button != Qt::NoButton) // a pointer goes on moving
+            ShowMessage(this, "内存不足，操作没有完成。", QMessageBox::Critical);
+    }
+    if (was || tool->Busy() || button != Qt::NoButton)
+        state->view->Update();
 }
 
 void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::KeyboardModifiers shift)
 {
     TState& now = *state;
     const TPoint point = now.view->ViewPoint(position);
+    Main.OptionBar().HideSelectionSize();
+    CloseBalloonTip();
     if (now.space) {
         now.grabbed = true;
         now.grabpoint = position;
@@ -95,7 +108,7 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
     now.guide = polygon ? -1 : GuideAt(point);
     if (now.guide >= 0)
         return;
-    now.borrowed = !Busy() && shift & Qt::ControlModifier;
+    now.borrowed = !Busy() && ToolCode() != MoveTool && shift & Qt::ControlModifier;
     now.pressed = true;
     now.smartlines.clear();
     RunTool(&TTool::Press, point, shift, button);
@@ -225,6 +238,13 @@ void TForm2::MouseEvent(const QMouseEvent& event, const QPoint& position)
     }
 }
 
+// The list of masks or pictures that something is dragged from.
+static QAbstractItemView* PictureList(const QDropEvent& drag)
+{
+    auto* list = qobject_cast<QAbstractItemView*>(drag.source());
+    return list && (list->objectName() == "Lv1" || list->objectName() == "Lv2") ? list : nullptr;
+}
+
 bool TForm2::ViewEvent(QEvent* event)
 {
     switch (event->type()) {
@@ -246,16 +266,21 @@ bool TForm2::ViewEvent(QEvent* event)
     case QEvent::DragEnter:
     case QEvent::DragMove: {
         auto& drag = static_cast<QDropEvent&>(*event);
-        drag.setAccepted(drag.mimeData()->hasUrls());
+        drag.setAccepted(drag.mimeData()->hasUrls() || PictureList(drag));
         return true;
     }
     case QEvent::Drop: {
         auto& drop = static_cast<QDropEvent&>(*event);
+        const TPoint point = state->view->ViewPoint(drop.position().toPoint());
+        drop.acceptProposedAction();
+        if (QAbstractItemView* list = PictureList(drop)) {
+            DropPicture(*list, point);
+            return true;
+        }
         QStringList files;
         for (const QUrl& url : drop.mimeData()->urls())
             files.append(url.toLocalFile());
-        drop.acceptProposedAction();
-        DropFiles(files, state->view->ViewPoint(drop.position().toPoint()));
+        DropFiles(files, point);
         return true;
     }
     default:

@@ -1,10 +1,10 @@
 #include "docwindow/state.h"
-#include "platform/settings.h"
 #include "shell/main_window.h"
 
 #include <QAction>
 #include <QGridLayout>
 #include <QPainter>
+#include <QScopedValueRollback>
 
 namespace kvimage
 {
@@ -43,6 +43,11 @@ void TForm2::BuildView()
          {now.view->viewport(), static_cast<QWidget*>(now.ruler1), static_cast<QWidget*>(now.ruler2)})
         source->installEventFilter(this);
     now.view->viewport()->setAcceptDrops(true);
+    now.view->OnDraw = [this] {
+        const QScopedValueRollback phase(qzImg->SelRgn.nIID); // only the timer lets the outline march
+        if (qzImg->SelRgn.nSeled)
+            qzImg->ReDrawSelRgn();
+    };
     now.view->OnPaint = [this](QPainter& painter) {
         DrawCKLines(painter);
         painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
@@ -115,10 +120,6 @@ void TForm2::FormResize()
 
 void TForm2::FormPaint()
 {
-    // Before its activation the swatch holds another document's colour.
-    if (qzImg->BackType != 0 && Main.ActiveDocument() == this)
-        qzImg->backColor = Main.ToolOptions().BackColor;
-    qzImg->HighZoom = RegReadInt("Application", "UseHighZoom", 1);
     state->view->Refresh();
 }
 

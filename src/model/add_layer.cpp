@@ -63,7 +63,10 @@ std::optional<TBitmap> LayerPicture(const QString& filename)
     TBitmap bitmap;
     if (QStringList{"png", "tif", "tiff", "jpg"}.contains(kind) && LoadImageFile(filename, bitmap))
         return bitmap;
-    return ::LoadPicture(filename);
+    auto picture = ::LoadPicture(filename);
+    if (picture && kind == "ico")
+        picture = OnWhite(std::move(*picture));
+    return picture;
 }
 
 // One pass over the stack from the bottom: a name below an equal number may repeat.

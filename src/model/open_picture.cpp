@@ -83,7 +83,7 @@ bool TqzImageVcl::LoadPicture(const QString& filename)
         if (file->Format == "bmp")
             KeepFormat(*this, file->Bitmap);
         else
-            file->Bitmap.SetBits(24);
+            file->Bitmap = OnWhite(std::move(file->Bitmap));
         backColor = clWhite;
         BackType = file->Bitmap.Bits() == 32 ? 0 : 2;
         return AddLayerFromBitmap(file->Bitmap) && Complete(*this, name);

@@ -31,7 +31,7 @@ public:
         return static_cast<uint8_t*>(::operator new(size, std::align_val_t(64)));
     }
 
-    void Give(uint8_t* data, std::size_t size)
+    void Give(uint8_t* data, [[maybe_unused]] std::size_t size)
     {
 #ifndef __SANITIZE_ADDRESS__
         if (size >= Large) {

@@ -35,7 +35,7 @@ bool MakePrivate(const QString& path)
 
 QStringList& TempFiles()
 {
-    static QStringList files;
+    static QStringList files = (qAddPostRoutine(DeleteTempFiles), QStringList());
     return files;
 }
 

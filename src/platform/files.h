@@ -20,7 +20,7 @@ QString HistoryPath();
 QString GetTempDir();
 
 // A new empty file "~kvimagetemp" + number + next in the folder, the temporary one by default. Nobody else
-// gets the same name. Deleted at the program's end. Empty when none can be made.
+// gets the same name. It is deleted when the program ends. Empty when none can be made.
 QString kvGetTempFile(const QString& next, const QString& nph = {});
 void DeleteTempFiles();
 

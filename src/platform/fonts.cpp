@@ -5,7 +5,6 @@
 #include <QFontDatabase>
 
 #include <algorithm>
-#include <utility>
 
 namespace
 {
@@ -35,8 +34,8 @@ const std::vector<TSubstitute>& Substitutes()
         {"楷体_GB2312", kai, false},
         {"KaiTi", kai, false},
         {"YouYuan", round, false},
-        {"微软雅黑", Sans, false},
-        {"Microsoft YaHei", Sans, false},
+        {"Arial", Sans, false},
+        {"Times New Roman", Serif, false},
         {"MS Sans Serif", Sans, false},
         {"MS Shell Dlg", Sans, false},
         {"System", Sans, false},

@@ -1,10 +1,8 @@
 #include "platform/gif.h"
 #include "platform/numbers.h"
-#include "platform/threads.h"
 
 #include <algorithm>
 #include <climits>
-#include <numeric>
 
 namespace
 {
@@ -18,43 +16,23 @@ const TBitmap& In24Bits(const TBitmap& picture, TBitmap& converted)
     return converted;
 }
 
-// Remembers what was found for a colour; most pixels repeat one.
-template <class T> class TColorCache
-{
-public:
-    template <class F> T& Get(TColor color, F make)
-    {
-        TEntry& entry = entries[uint32_t(color) * 2654435761u >> 16];
-        if (entry.color != color)
-            entry = {color, make()};
-        return entry.value;
-    }
-
-private:
-    struct TEntry
-    {
-        TColor color = -1;
-        T value{};
-    };
-    std::vector<TEntry> entries{1 << 16};
-};
-
 // All colours in the order of their first pixels; nothing when there are more than `most`.
 std::optional<std::vector<TColor>> OwnColors(const TBitmap& picture, std::size_t most,
                                              std::optional<TColor> key)
 {
     std::vector<TColor> colors;
-    TColorCache<char> seen;
+    std::vector<TColor> seen(1 << 16, -1); // most pixels repeat one
     for (int y = 0; y < picture.Height(); ++y) {
         for (int x = 0; x < picture.Width(); ++x) {
             const TColor color = ColorOf(picture.Pixel(x, y));
             if (color == key)
                 continue;
-            seen.Get(color, [&] {
-                if (std::find(colors.begin(), colors.end(), color) == colors.end())
-                    colors.push_back(color);
-                return '\0';
-            });
+            TColor& last = seen[uint32_t(color) * 2654435761u >> 16];
+            if (last == color)
+                continue;
+            last = color;
+            if (std::find(colors.begin(), colors.end(), color) == colors.end())
+                colors.push_back(color);
             if (colors.size() > most)
                 return {};
         }
@@ -129,35 +107,53 @@ struct TBox
     }
 };
 
+// The nearest entry of a palette; of equals the first. Each small cube of colours knows the entries that can
+// be the nearest to a colour in it.
 class TNearest
 {
 public:
-    TNearest(const TPalette& palette, int colors) : count(colors)
-    {
-        for (int i = 0; i < 256; ++i) {
-            red[i] = RedOf(palette[i]);
-            green[i] = GreenOf(palette[i]);
-            blue[i] = BlueOf(palette[i]);
-        }
-    }
+    TNearest(const TPalette& colors, int colorcount) : palette(colors), count(colorcount) {}
 
     uint8_t operator()(int r, int g, int b)
     {
-        return cache.Get(ColorOf(r, g, b), [&] { return Search(r, g, b); });
-    }
-
-private:
-    int count, red[256], green[256], blue[256];
-    TColorCache<uint8_t> cache;
-
-    uint8_t Search(int r, int g, int b) const
-    {
-        int best = INT_MAX; // distance and entry in one number: of equals the first
-        for (int i = 0; i < count; ++i) {
-            const int dr = red[i] - r, dg = green[i] - g, db = blue[i] - b;
+        auto& candidates = cubes[r / Side * 1024 + g / Side * 32 + b / Side];
+        if (candidates.empty())
+            candidates = Candidates(r / Side * Side, g / Side * Side, b / Side * Side);
+        int best = INT_MAX; // distance and entry in one number
+        for (const uint8_t i : candidates) {
+            const int dr = RedOf(palette[i]) - r, dg = GreenOf(palette[i]) - g, db = BlueOf(palette[i]) - b;
             best = std::min(best, (dr * dr + dg * dg + db * db) << 8 | i);
         }
         return best & 255;
+    }
+
+private:
+    static constexpr int Side = 8;
+    const TPalette& palette;
+    int count;
+    std::vector<std::vector<uint8_t>> cubes{32 * 32 * 32};
+
+    std::vector<uint8_t> Candidates(int r, int g, int b) const
+    {
+        // Squares of the ways to the nearest and to the farthest corner of the cube.
+        const auto ways = [&](TColor color) {
+            int near = 0, far = 0;
+            for (const int d : {RedOf(color) - r, GreenOf(color) - g, BlueOf(color) - b}) {
+                const int low = std::max({-d, d - (Side - 1), 0}),
+                          high = std::max(std::abs(d), std::abs(d - (Side - 1)));
+                near += low * low;
+                far += high * high;
+            }
+            return std::pair(near, far);
+        };
+        int reach = INT_MAX;
+        for (int i = 0; i < count; ++i)
+            reach = std::min(reach, ways(palette[i]).second);
+        std::vector<uint8_t> candidates;
+        for (int i = 0; i < count; ++i)
+            if (ways(palette[i]).first <= reach)
+                candidates.push_back(uint8_t(i));
+        return candidates;
     }
 };
 

@@ -1,6 +1,8 @@
 #include "platform/ico.h"
 
-#include <QBuffer>
+#include "platform/bmp.h"
+#include "platform/pictures.h"
+
 #include <QtEndian>
 
 QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
@@ -8,9 +10,7 @@ QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
     TBitmap picture = bitmap;
     if (picture.Bits() != 32) {
         picture.SetBits(32);
-        for (int y = 0; y < picture.Height(); ++y)
-            for (int x = 0; x < picture.Width(); ++x)
-                picture.Pixels32(y)[x].a = 255;
+        OpaqueIfUnused(picture);
     }
     for (int y = 0; transparent && y < picture.Height(); ++y)
         for (int x = 0; x < picture.Width(); ++x)
@@ -25,10 +25,8 @@ QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
         out.append(reinterpret_cast<const char*>(&value), sizeof value);
     };
     if (width > 256 || height > 256) {
-        QBuffer buffer(&image);
-        buffer.open(QIODevice::WriteOnly);
-        const QImage view(picture.Row(0), width, height, qsizetype(picture.Stride()), QImage::Format_ARGB32);
-        if (!view.save(&buffer, "PNG"))
+        image = WritePng(picture);
+        if (image.isEmpty())
             return {};
     } else {
         const int maskstride = (width + 31) / 32 * 4;

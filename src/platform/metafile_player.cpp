@@ -1,4 +1,5 @@
 #include "platform/bmp.h"
+#include "platform/fonts.h"
 #include "platform/metafile.h"
 #include "platform/numbers.h"
 #include "platform/texts.h"
@@ -383,7 +384,7 @@ QBrush BrushOf(int style, quint32 color, int hatch)
 TFace FaceOf(const QString& name, int height, int angle, int weight, bool italic, bool underline,
              bool strikeout)
 {
-    QFont font(name);
+    QFont font(FontFamily(name));
     // A positive height counts the space above the letters too.
     font.setPixelSize(std::max(1, height < 0 ? -height : height * 4 / 5));
     font.setBold(weight > 500);

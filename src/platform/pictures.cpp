@@ -28,12 +28,11 @@ QByteArray Content(const QString& path, qint64 length = -1)
 // Half of the machine's memory for one picture.
 void AllowLargePictures()
 {
-    static const bool once = [] {
+    [[maybe_unused]] static const bool once = [] {
         const qint64 megabytes = qint64(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) >> 21;
         QImageReader::setAllocationLimit(int(std::clamp<qint64>(megabytes, 256, INT_MAX)));
         return true;
     }();
-    Q_UNUSED(once);
 }
 
 TPictureFile FromGif(const TGIFImage& gif, int frame)
@@ -201,6 +200,19 @@ TBitmap Upright(TBitmap bitmap, int orientation)
     return bitmap;
 }
 
+TBitmap OnWhite(TBitmap bitmap)
+{
+    for (int y = 0; bitmap.Bits() == 32 && y < bitmap.Height(); ++y) {
+        for (int x = 0; x < bitmap.Width(); ++x) {
+            TPixel32& pixel = bitmap.Pixels32(y)[x];
+            for (uint8_t* const color : {&pixel.b, &pixel.g, &pixel.r})
+                *color = uint8_t((*color * pixel.a + 255 * (255 - pixel.a) + 127) / 255);
+        }
+    }
+    bitmap.SetBits(24);
+    return bitmap;
+}
+
 bool LoadImageFile(const QString& FileName, TBitmap& Bitmap)
 {
     auto file = ReadPicture(FileName);
@@ -231,6 +243,20 @@ std::optional<TBitmap> LoadPicture(const QString& path)
 {
     auto file = ReadPicture(path);
     return file ? std::optional(std::move(file->Bitmap)) : std::nullopt;
+}
+
+QByteArray WritePng(const TBitmap& bitmap, int dpi)
+{
+    // A view onto the alpha too, which the bitmap's own view leaves out.
+    QImage image = bitmap.Bits() == 32 ? QImage(bitmap.Row(0), bitmap.Width(), bitmap.Height(),
+                                                qsizetype(bitmap.Stride()), QImage::Format_ARGB32)
+                                       : bitmap.View();
+    image.setDotsPerMeterX(HalfUp(dpi / 0.0254));
+    image.setDotsPerMeterY(HalfUp(dpi / 0.0254));
+    QByteArray file;
+    QBuffer buffer(&file);
+    buffer.open(QIODevice::WriteOnly);
+    return image.save(&buffer, "PNG") ? file : QByteArray();
 }
 
 bool isBmpfile(const QString& filename)

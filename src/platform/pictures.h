@@ -27,12 +27,18 @@ std::optional<TGIFImage> ReadGifFile(const QString& path);
 // Turned as the EXIF orientations 3, 6 and 8 ask; the mirrored ones are left alone.
 TBitmap Upright(TBitmap bitmap, int orientation);
 
+// As it looks on white paper, in 24 bits.
+TBitmap OnWhite(TBitmap bitmap);
+
 // PNG, TIFF and JPEG files on their way into layers: upright, 32 bits for an alpha or a palette, else 24. The
 // bitmap stays as it is on failure.
 bool LoadImageFile(const QString& FileName, TBitmap& Bitmap);
 
 // Every other picture, as it is stored.
 std::optional<TBitmap> LoadPicture(const QString& path);
+
+// 32 bits are written with their alpha.
+QByteArray WritePng(const TBitmap& bitmap, int dpi = 96);
 
 // By the first bytes.
 bool isBmpfile(const QString& filename);

@@ -7,6 +7,8 @@
 #include <QFile>
 #include <QtEndian>
 
+#include <cstring>
+
 namespace
 {
 constexpr int HeaderSize = 40;
@@ -34,13 +36,14 @@ public:
     {
         if (!file.open(QIODevice::ReadOnly))
             return;
-        const QByteArray header = file.read(HeaderSize);
-        if (header.size() < HeaderSize || !header.startsWith("XR") || Number<quint16>(header, 2) != 256)
+        char header[HeaderSize];
+        if (file.read(header, HeaderSize) != HeaderSize || std::memcmp(header, "XR\0\1", 4) != 0)
             return;
         const auto byte = [&](int at) { return quint8(header[at]); };
-        preview = {byte(4) != 0, byte(5), HeaderSize, Number<quint32>(header, 8)};
-        picture = {true, byte(13), Number<quint32>(header, 16), Number<quint32>(header, 20)};
-        alpha = {byte(12) != 0, byte(14), Number<quint32>(header, 24), Number<quint32>(header, 28)};
+        const auto number = [&](int at) { return qint64(qFromLittleEndian<quint32>(header + at)); };
+        preview = {byte(4) != 0, byte(5), HeaderSize, number(8)};
+        picture = {true, byte(13), number(16), number(20)};
+        alpha = {byte(12) != 0, byte(14), number(24), number(28)};
     }
 
     QByteArray Bytes(const TPart& part)
@@ -68,11 +71,6 @@ public:
 
 private:
     QFile file;
-
-    template <class T> static T Number(const QByteArray& header, int at)
-    {
-        return qFromLittleEndian<T>(header.data() + at);
-    }
 };
 
 QByteArray GifOf(const TBitmap& picture)

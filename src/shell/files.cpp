@@ -1,5 +1,7 @@
 #include "docwindow/document_window.h"
+#include "shell/commands.h"
 #include "shell/main_window.h"
+#include "ui/message.h"
 
 namespace kvimage
 {
@@ -12,9 +14,19 @@ bool TForm1::AddFileLayer(const QString&)
     return {};
 }
 void TForm1::RemoveLayerAL(int) {}
-bool TForm1::OpenFile(const QString&)
+bool TForm1::OpenFile(const QString& path)
 {
-    return {};
+    const TWorking working(*this, "正在载入图像...");
+    TForm2* const document = NewDocument();
+    if (!document->qzImg->LoadPicture(path)) {
+        delete document;
+        ShowMessage(this, "无法打开图像文件 " + path, QMessageBox::Warning);
+        return false;
+    }
+    document->setWindowTitle(path);
+    document->showMaximized();
+    RunItem("N352");
+    return true;
 }
 TForm1::TSaved TForm1::SaveDocument(TForm2&)
 {

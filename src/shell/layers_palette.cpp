@@ -57,18 +57,28 @@ private:
     std::function<void(int, int)> moved;
 };
 
+// Not tinted in a selected row.
+static QIcon IconOf(const QPixmap& picture)
+{
+    QIcon icon(picture);
+    icon.addPixmap(picture, QIcon::Selected);
+    return icon;
+}
+
 static QIcon IconOf(const QImage& image)
 {
-    const QPixmap picture = QPixmap::fromImage(image);
-    QIcon icon(picture);
-    icon.addPixmap(picture, QIcon::Selected); // not tinted
-    return icon;
+    return IconOf(QPixmap::fromImage(image));
+}
+
+static QIcon CellIcon(const QString& name)
+{
+    return IconOf(Icon(name).pixmap(CellWidth, CellHeight));
 }
 
 static QIcon IconOfLayer(const TqzImageVcl& img, int layer)
 {
     const int kind = img.Layers[layer].nType;
-    return img.Layers[layer].IsAdjustment() ? Icon(QString("adjust-%1").arg(kind))
+    return img.Layers[layer].IsAdjustment() ? CellIcon(QString("adjust-%1").arg(kind))
                                             : IconOf(LayerThumbnail(img, layer));
 }
 
@@ -220,7 +230,7 @@ void THistory::Fill(TForm2& document, bool anew)
         auto* row = new QTreeWidgetItem(Lv);
         row->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEnabled | Qt::ItemIsDragEnabled |
                       Qt::ItemIsDropEnabled);
-        row->setIcon(Eye, Icon(layer.nShow ? "eye" : "eye-off"));
+        row->setIcon(Eye, CellIcon(layer.nShow ? "eye" : "eye-off"));
         row->setToolTip(Eye, "图层是否可见");
         row->setIcon(Picture, known.Layers[i]);
         row->setText(Picture, layer.nName);
@@ -303,7 +313,7 @@ void THistory::Clicked(int row, int column)
     const bool shown = document->qzImg->Layers[layer].nShow;
     if (column == Eye) {
         main.SetLayerVisible(layer, !shown);
-        Lv->topLevelItem(row)->setIcon(Eye, Icon(shown ? "eye-off" : "eye"));
+        Lv->topLevelItem(row)->setIcon(Eye, CellIcon(shown ? "eye-off" : "eye"));
     } else {
         main.MaskThumbnail().ShowFor(column == Mask && document->qzImg->Layers[layer].UseMark ? document
                                                                                               : nullptr);

@@ -23,6 +23,7 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QProgressBar>
+#include <QThread>
 #include <QToolBar>
 
 namespace kvimage
@@ -50,6 +51,11 @@ TForm1::TForm1() : state(new TState(*this))
     setWindowTitle("Korvane图像处理系统 7.8 标准版");
     setAcceptDrops(true);
     ToolTipHidden = RegReadInt("Application", "HideToolTip", 0) != 0;
+    const int processors = QThread::idealThreadCount();
+    if (processors <= 1)
+        RegWriteInt("Application", "UseThread", 0);
+    else if (RegReadInt("Application", "ThreadCount", 0) != processors)
+        RegWriteInt("Application", "ThreadCount", processors);
 
     state->area = new QMdiArea(this);
     state->area->setBackground(palette().color(QPalette::Mid));

@@ -55,6 +55,8 @@ public:
     // A caption comes and goes with its control.
     template <class T> T* Add(const char* text, T* control, const char* labelname = "")
     {
+        if (row->count() > 0)
+            row->addSpacing(5);
         QLabel* label = Add(Text(panel, labelname, text));
         label->setBuddy(control);
         return Add(control);

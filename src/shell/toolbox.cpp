@@ -273,6 +273,12 @@ void TTools::SetForeColor(TColor color)
 void TTools::SetBackColor(TColor color)
 {
     BkCor->SetSelColor(color);
+    TForm2* document = main.ActiveDocument();
+    if (!document || document->qzImg->backColor == color)
+        return;
+    document->qzImg->backColor = color;
+    if (document->qzImg->BackType != 0)
+        document->RefreshAll();
 }
 
 void TTools::SwapColors()
@@ -303,16 +309,5 @@ void TTools::BkCorPanelClick()
     TColor color = BackColor();
     if (ChooseColor(&main, color))
         SetBackColor(color);
-    ApplyBackColor();
-}
-
-void TTools::ApplyBackColor()
-{
-    TForm2* document = main.ActiveDocument();
-    if (!document || document->qzImg->backColor == BackColor())
-        return;
-    document->qzImg->backColor = BackColor();
-    if (document->qzImg->BackType != 0)
-        document->RefreshAll();
 }
 }

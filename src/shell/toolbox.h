@@ -27,7 +27,7 @@ public:
     TColor ForeColor() const;
     TColor BackColor() const;
     void SetForeColor(TColor color);
-    void SetBackColor(TColor color);
+    void SetBackColor(TColor color); // also that of the active document
     void SwapColors();
 
     // The tool chosen last of each group of one letter.
@@ -43,7 +43,6 @@ private:
     void PrepareOptions(int code);
     void FrCorPanelClick();
     void BkCorPanelClick();
-    void ApplyBackColor();
 
     TForm1& main;
     int toolcode = 0;

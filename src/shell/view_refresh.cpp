@@ -4,6 +4,7 @@
 #include "platform/texts.h"
 #include "shell/navigator.h"
 #include "shell/state.h"
+#include "ui/picture_view.h"
 
 namespace kvimage
 {
@@ -52,7 +53,8 @@ void TForm1::ScrAddXY(int x, int y)
     if (!HasPicture(document) || width == 0)
         return;
     const double b = double(document->qzImg->View.width) / width;
-    (void)x, (void)y, (void)b;
+    const TPoint now = document->View().Position();
+    document->View().ScrollTo(now.x + Round(x * b), now.y + Round(y * b));
 }
 
 void TForm1::SetImgZoom(double Value)
@@ -64,6 +66,7 @@ void TForm1::SetImgZoom(double Value)
     document->qzImg->ZoomValue = Value;
     if (!document->qzImg->RefZoom())
         state->navigator->SetZoom(100);
+    document->qzImg->RefRgnPts();
     document->FormResize();
     UpdateZoomRct();
     SetStatus(0, "就绪");

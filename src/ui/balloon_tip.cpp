@@ -1,12 +1,12 @@
 #include "ui/balloon_tip.h"
 
-#include <QGuiApplication>
+#include <QBitmap>
+#include <QFrame>
 #include <QLabel>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPainterPath>
 #include <QPointer>
-#include <QRubberBand>
 #include <QScreen>
 #include <QStyle>
 #include <QTimer>
@@ -16,7 +16,7 @@ bool ToolTipHidden = false;
 
 namespace
 {
-constexpr int ArrowHeight = 12;
+constexpr int ArrowHeight = 18; // past the control that it points into
 
 // A rounded box with an arrow at its upper or lower edge.
 class TBalloon : public QWidget
@@ -25,7 +25,6 @@ public:
     TBalloon(QWidget* parent, const QString& title, const QString& text)
         : QWidget(parent, Qt::ToolTip | Qt::FramelessWindowHint)
     {
-        setAttribute(Qt::WA_TranslucentBackground);
         setAttribute(Qt::WA_ShowWithoutActivating);
         setAttribute(Qt::WA_DeleteOnClose);
         auto* layout = new QVBoxLayout(this);
@@ -51,25 +50,40 @@ public:
             std::clamp(target.x() - 24, screen.left(), std::max(screen.left(), screen.right() - width()));
         arrow = target.x() - left;
         move(left, below ? target.y() : target.y() - height());
+        // A mask needs no compositor.
+        QBitmap shape(size());
+        shape.clear();
+        QPainter painter(&shape);
+        painter.setBrush(Qt::color1);
+        painter.drawPath(Outline(0));
+        painter.end();
+        setMask(shape);
     }
 
 protected:
     void paintEvent(QPaintEvent*) override
     {
-        QPainterPath box, tip;
-        box.addRoundedRect(QRectF(rect()).adjusted(0.5, ArrowHeight + 0.5, -0.5, -ArrowHeight - 0.5), 5, 5);
-        const double edge = below ? ArrowHeight + 1 : height() - ArrowHeight - 1, end = below ? 0 : height();
-        const double foot = std::clamp<double>(arrow, 10, width() - 20);
-        tip.addPolygon(QPolygonF{{foot, edge}, {double(arrow), end}, {foot + 11, edge}, {foot, edge}});
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(QColor(0xB9, 0xA8, 0x62));
+        painter.fillRect(rect(), QColor(0xB9, 0xA8, 0x62)); // what the mask lets through is the outline
+        painter.setPen(Qt::NoPen);
         painter.setBrush(QColor(0xFF, 0xFB, 0xE6));
-        painter.drawPath(box.united(tip));
+        painter.drawPath(Outline(1));
     }
     void mousePressEvent(QMouseEvent*) override { close(); }
 
 private:
+    QPainterPath Outline(double inset) const
+    {
+        const double top = ArrowHeight + inset, bottom = height() - ArrowHeight - inset;
+        const double edge = below ? top : bottom, end = below ? 2 * inset : height() - 2 * inset;
+        const double foot = std::clamp<double>(arrow, 8, width() - 24);
+        QPainterPath box, tip;
+        box.addRoundedRect(QRectF(QPointF(inset, top), QPointF(width() - inset, bottom)), 4, 4);
+        tip.addPolygon(QPolygonF{{foot + inset, edge}, {arrow + inset, end}, {foot + 14 - inset, edge}, {foot + inset, edge}});
+        return box.united(tip);
+    }
+
     int arrow = 0;
     bool below = true;
 };
@@ -97,12 +111,14 @@ void CloseBalloonTip()
 
 void FlashWindowFrame(QWidget* target)
 {
-    static QPointer<QRubberBand> frame;
+    static QPointer<QFrame> frame;
     delete frame;
     if (ToolTipHidden)
         return;
     QWidget* window = target->window();
-    frame = new QRubberBand(QRubberBand::Rectangle, window);
+    frame = new QFrame(window);
+    frame->setAttribute(Qt::WA_TransparentForMouseEvents);
+    frame->setStyleSheet("border: 2px solid #E08A2C; background: transparent");
     frame->setGeometry(QRect(target->mapTo(window, QPoint()), target->size()));
     auto* timer = new QTimer(frame);
     QObject::connect(timer, &QTimer::timeout, frame, [band = frame.data(), count = 0]() mutable {

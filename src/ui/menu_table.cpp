@@ -19,7 +19,7 @@ static QString ValueOf(const QStringList& state, const QString& word)
 
 static bool IsNeed(const QString& word)
 {
-    static const QStringList other{"submenu", "hidden", "check", "radio", "checked"};
+    static const QStringList other{"submenu", "hidden", "check", "checked", "radio", "optional"};
     return !other.contains(word) && !word.contains('=');
 }
 
@@ -74,6 +74,8 @@ QAction* TMenuTable::MakeItem(const TRow& row, const QStringList& needs)
         if (!radio) {
             radio = new QActionGroup(&owner);
             radio->setObjectName(name);
+            if (row.State.contains("optional"))
+                radio->setExclusionPolicy(QActionGroup::ExclusionPolicy::ExclusiveOptional);
         }
         radio->addAction(item);
         item->setCheckable(true);

@@ -1,8 +1,9 @@
 #pragma once
 // Menus and tool bars from a table, one row for each item:
 //     menu  name  caption  shortcut  handler  icon  state
-// Words of the state: submenu, hidden, check, radio (radio=2 for a group of its own), checked, tag=5 and, for
-// a tool button, menu=NAME for its drop-down. Every other word is a need, such as document or selection.
+// Words of the state: submenu, hidden, check, checked, radio (radio=2 for a group of its own, with "optional"
+// when a second click unchecks), tag=5 and, for a tool button, menu=NAME for its drop-down. Every other word
+// is a need, such as document or selection.
 
 #include <QAction>
 #include <QHash>

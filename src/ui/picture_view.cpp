@@ -5,6 +5,7 @@
 #include <QKeyEvent>
 #include <QPaintEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 
 #include <cstring>
@@ -46,8 +47,12 @@ TPoint TPictureView::Position() const
 
 void TPictureView::ScrollTo(int x, int y)
 {
-    horizontalScrollBar()->setValue(x);
-    verticalScrollBar()->setValue(y);
+    {
+        const QScopedValueRollback both(waits, true);
+        horizontalScrollBar()->setValue(x);
+        verticalScrollBar()->setValue(y);
+    }
+    scrollContentsBy(0, 0);
 }
 
 void TPictureView::Center(double fx, double fy)
@@ -119,7 +124,7 @@ void TPictureView::Follow()
     if (now == before)
         return;
     const TBitmap old = std::move(view.bitmap);
-    view.bitmap = TBitmap(now.Width(), now.Height());
+    view.bitmap = img->CanDraw ? TBitmap::Raw(now.Width(), now.Height()) : TBitmap(now.Width(), now.Height());
     view.origin = {now.left, now.top};
     for (int y = kept.top; y < kept.bottom; ++y)
         std::memcpy(view.bitmap.Pixels(y - now.top) + kept.left - now.left,
@@ -161,7 +166,7 @@ void TPictureView::paintEvent(QPaintEvent* event)
 {
     QPainter painter(viewport());
     if (!img) {
-        painter.fillRect(event->rect(), palette().window());
+        painter.fillRect(event->rect(), palette().mid());
         return;
     }
     const TView& view = img->View;
@@ -171,7 +176,7 @@ void TPictureView::paintEvent(QPaintEvent* event)
     for (const QRect& part : event->region() & shown)
         painter.drawImage(part, image, part.translated(-shown.topLeft()));
     for (const QRect& part : event->region() - shown)
-        painter.fillRect(part, palette().window());
+        painter.fillRect(part, palette().mid());
     if (OnPaint) {
         painter.translate(corner.x, corner.y);
         OnPaint(painter);
@@ -185,10 +190,12 @@ void TPictureView::resizeEvent(QResizeEvent*)
 
 void TPictureView::scrollContentsBy(int dx, int dy)
 {
-    if (!img)
+    way += QPoint(dx, dy);
+    if (!img || waits || way.isNull())
         return;
     Follow();
-    viewport()->scroll(dx, dy);
+    viewport()->scroll(way.x(), way.y());
+    way = {};
     emit Moved();
 }
 

@@ -50,7 +50,9 @@ protected:
 
 private:
     TqzImageVcl* img = nullptr;
-    double zoom = 0; // of the bitmap
+    double zoom = 0;    // of the bitmap
+    bool waits = false; // the second scroll bar moves too
+    QPoint way;         // scrolled, but not yet shown
 
     TRect Visible() const;
     void SetRanges();

@@ -1,5 +1,6 @@
 #include "platform/bmp.h"
 #include "platform/gif.h"
+#include "platform/ico.h"
 #include "platform/jpeg.h"
 #include "platform/pictures.h"
 #include "platform/rex.h"
@@ -26,11 +27,6 @@ protected:
         EXPECT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(bytes);
         return file.fileName();
-    }
-    QString Png(const QString& name, const QImage& image)
-    {
-        EXPECT_TRUE(image.save(folder.filePath(name), "PNG"));
-        return folder.filePath(name);
     }
     void Layers(int count)
     {
@@ -100,9 +96,6 @@ TEST_F(PictureLayers, AFullStackRefusesMore)
 TEST_F(PictureLayers, ContentDecidesBeforeTheExtension)
 {
     const QByteArray bmp = WriteBmp(WithAlpha(100)), gif = WriteGif(SmallGif(true));
-    QImage png(2, 1, QImage::Format_ARGB32);
-    png.setPixel(0, 0, qRgba(10, 20, 30, 100));
-    png.setPixel(1, 0, qRgba(40, 50, 60, 255));
     const struct
     {
         QString path;
@@ -118,7 +111,8 @@ TEST_F(PictureLayers, ContentDecidesBeforeTheExtension)
         {File("gif.png", gif), ColorOf(1, 2, 3), 0},
         {File("gif.rex", gif), ColorOf(1, 2, 3), 0},
         {File("opaque.gif", WriteGif(SmallGif(false))), ColorOf(1, 2, 3), 255},
-        {Png("a.png", png), ColorOf(10, 20, 30), 100},
+        {File("a.png", WritePng(WithAlpha(100))), ColorOf(10, 20, 30), 100},
+        {File("a.ico", WriteIco(WithAlpha(0))), clWhite, 255},
         {File("a.rex", WriteRex(WithAlpha(77), TBitmap(1, 1))), -1, 77},
     };
     for (const auto& c : cases) {

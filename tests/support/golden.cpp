@@ -489,8 +489,12 @@ void CheckTable(const QString& table, const TOperations& operations, int least, 
                 if (pair.startsWith("index="))
                     scene.index = pair.mid(6).toInt();
         found->second.run(scene);
+        QString prefix; // after the document each layer, from the bottom up
+        int layer = 0;
         for (const QString& expected : columns[4].split(' ')) {
-            const QString key = expected.section('=', 0, 0), value = expected.section('=', 1);
+            if (expected == "|")
+                prefix = QString("L%1.").arg(layer++);
+            const QString key = prefix + expected.section('=', 0, 0), value = expected.section('=', 1);
             if (value.isEmpty())
                 continue;
             EXPECT_EQ(scene.Value(key).toStdString(), value.toStdString())

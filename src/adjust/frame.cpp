@@ -1,0 +1,96 @@
+#include "adjust/frame.h"
+
+#include "model/selection.h"
+
+#include <cstring>
+
+bool Fits(const TqzImageVcl& img, int index, const TBitmap& source)
+{
+    if (index < 0 || index >= img.LayerCount)
+        return false;
+    const TBitmap& pixels = img.Layers[index].Data;
+    return pixels.Bits() == 24 && source.Bits() == 24 && source.Width() >= pixels.Width() &&
+           source.Height() >= pixels.Height();
+}
+
+const TBitmap& PixelsOf(const TqzImageVcl& img, int index)
+{
+    return img.Layers[Clamp(index, 0, MaxLayers - 1)].Data;
+}
+
+void Place(TBitmap& plane, const TRect& area, TBitmap piece)
+{
+    if (area == plane.Box()) {
+        plane = std::move(piece);
+        return;
+    }
+    const std::size_t bytes = plane.Bits() / 8;
+    for (int y = area.top; y < area.bottom; ++y)
+        std::memcpy(plane.Row(y) + area.left * bytes, piece.Row(y - area.top), piece.RowBytes());
+}
+
+void MixSelected(const TqzImageVcl& img, TPoint place, const TBitmap& old, TBitmap& made)
+{
+    const TRect covered = MaskFrame(img.SelRgn).Moved(-place.x, -place.y);
+    const int channels = made.Bits() / 8;
+    RunBands(made.Height(), img.Threads(), [&](int first, int last) {
+        for (int y = first; y < last; ++y) {
+            const uint8_t* from = old.Row(y);
+            uint8_t* to = made.Row(y);
+            const uint8_t* const mask =
+                y >= covered.top && y < covered.bottom ? img.SelRgn.nRgn.Row(y - covered.top) : nullptr;
+            for (int x = 0; x < made.Width(); ++x) {
+                const int selected =
+                    mask && x >= covered.left && x < covered.right ? mask[x - covered.left] : 0;
+                for (int i = 0; i < channels; ++i, ++to, ++from)
+                    *to = Mixed(*from, *to, selected);
+            }
+        }
+    });
+}
+
+static TBitmap Piece(const TBitmap& plane, const TRect& box)
+{
+    TBitmap piece = TBitmap::Raw(box.Width(), box.Height(), plane.Bits());
+    const std::size_t bytes = plane.Bits() / 8;
+    for (int y = box.top; y < box.bottom; ++y)
+        std::memcpy(piece.Row(y - box.top), plane.Row(y) + box.left * bytes, piece.RowBytes());
+    return piece;
+}
+
+bool OnSelectedBox(TqzImageVcl& img, int index,
+                   const std::function<bool(TBitmap& colors, TBitmap& alpha)>& effect)
+{
+    if (!Fits(img, index, PixelsOf(img, index)) || !img.SelRgn.nSeled)
+        return false;
+    TqzLayer& layer = img.Layers[index];
+    return Attempt([&] {
+        const TPoint away{img.SelRgn.Lx - layer.lx, img.SelRgn.Ly - layer.ly};
+        const TRect box = Intersection(SelectedBox(img.SelRgn.nRgn).Moved(away.x, away.y), layer.Data.Box());
+        if (box.Empty() || !layer.mark8.SameSize(layer.Data))
+            return false;
+        const TBitmap colors = Piece(layer.Data, box), alpha = Piece(layer.mark8, box);
+        TBitmap newcolors = colors, newalpha = alpha;
+        if (!effect(newcolors, newalpha))
+            return false;
+        const TPoint place{layer.lx + box.left, layer.ly + box.top};
+        MixSelected(img, place, colors, newcolors);
+        MixSelected(img, place, alpha, newalpha);
+        Place(layer.Data, box, std::move(newcolors));
+        Place(layer.mark8, box, std::move(newalpha));
+        return true;
+    });
+}
+
+bool Restore(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap* alpha)
+{
+    if (Fits(img, index, colors)) {
+        Attempt([&] {
+            TBitmap oldcolors = colors, oldalpha = alpha ? *alpha : img.Layers[index].mark8;
+            img.Layers[index].Data = std::move(oldcolors);
+            img.Layers[index].mark8 = std::move(oldalpha);
+            return true;
+        });
+    }
+    return false;
+}

@@ -1,0 +1,183 @@
+#include "adjust/adjust.h"
+#include "adjust/frame.h"
+#include "raster/hsl.h"
+
+namespace
+{
+// ---- Curves
+
+bool Whole(TCurve curve)
+{
+    return curve.size() >= 256;
+}
+
+TMap MapOf(TCurve curve)
+{
+    return MakeMap([&](int c) { return curve[c]; });
+}
+
+// ---- Levels
+
+struct TLevels
+{
+    int black, middle, white, outblack, outwhite;
+
+    double operator()(int v) const
+    {
+        const double half = (outwhite - outblack) / 2.0;
+        if (v <= black)
+            return outblack;
+        if (v <= middle)
+            return outblack + half * (double(v - black) / (middle - black));
+        if (v < white)
+            return outwhite - half * (1 - double(v - middle) / (white - middle));
+        return outwhite;
+    }
+};
+
+auto Levels(const TLevels& red, const TLevels& green, const TLevels& blue, bool R, bool G, bool B)
+{
+    std::array<double, 256> r, g, b;
+    for (int v = 0; v < 256; ++v) {
+        r[v] = red(v);
+        g[v] = green(v);
+        b[v] = blue(v);
+    }
+    return [=](const TSpot& spot) {
+        const auto [from, old] = std::pair(spot.from, spot.old);
+        return TExactPixel{B ? b[from.b] : old.b, G ? g[from.g] : old.g, R ? r[from.r] : old.r};
+    };
+}
+
+// ---- Colour balance
+
+double Low(int v)
+{
+    return 1.075 - 1 / (v / 16.0 + 1);
+}
+
+double Middle(int v)
+{
+    const double away = (v - 127) / 127.0;
+    return 0.667 * (1 - away * away);
+}
+
+TMap BalanceMap(int style, int amount)
+{
+    return MakeMap([=](int v) {
+        const double transfer = style == 0 && amount <= 0  ? Low(255 - v)
+                                : style == 2 && amount > 0 ? Low(v)
+                                                           : Middle(v);
+        return Clamp255(v + Round(amount * transfer));
+    });
+}
+
+// The colour as light as another one.
+TPixel WithLightnessOf(TPixel other, TPixel color)
+{
+    double H, S, L;
+    RGBToHSL(color.r, color.g, color.b, H, S, L);
+    S = std::clamp(S / 100 * 255, 1.0, 255.0) / 255 * 100;
+    const auto [low, high] = std::minmax({other.r, other.g, other.b});
+    L = (high + low) / 2 * 100 / 255.0;
+    int R, G, B;
+    HSLToRGB(H, S, L, R, G, B);
+    return {uint8_t(B), uint8_t(G), uint8_t(R)};
+}
+
+auto Balance(int style, int rv, int gv, int bv, bool keepl)
+{
+    const auto balanced = Mapped(BalanceMap(style, rv), BalanceMap(style, gv), BalanceMap(style, bv));
+    return [=](TPixel p) { return keepl ? WithLightnessOf(p, balanced(p)) : balanced(p); };
+}
+}
+
+bool LayerCurveLight(TqzImageVcl& img, int index, const TBitmap& srcbmp, TCurve Value)
+{
+    return Whole(Value) && OnLayer(img, index, srcbmp, Mapped(MapOf(Value)));
+}
+
+bool LayerCurveLightWithSelRgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, TCurve Value)
+{
+    return Whole(Value) && OnSelection(img, index, srcbmp, Mapped(MapOf(Value)));
+}
+
+bool LayerCurveRGB(TqzImageVcl& img, int index, const TBitmap& srcbmp, TCurve Rv, TCurve Gv, TCurve Bv)
+{
+    return Whole(Rv) && Whole(Gv) && Whole(Bv) &&
+           OnLayer(img, index, srcbmp, Mapped(MapOf(Rv), MapOf(Gv), MapOf(Bv)));
+}
+
+bool LayerCurveRGBWithSelrgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, TCurve Rv, TCurve Gv,
+                             TCurve Bv)
+{
+    return Whole(Rv) && Whole(Gv) && Whole(Bv) &&
+           OnSelection(img, index, srcbmp, Mapped(MapOf(Rv), MapOf(Gv), MapOf(Bv)));
+}
+
+bool SetLayerZFT(TqzImageVcl& img, int index, int Bv, int Hv, int Wv, int fBv, int fWv, bool R, bool G,
+                 bool B, const TBitmap& srcbmp)
+{
+    const TLevels all{Bv, Hv, Wv, fBv, fWv};
+    return OnLayer(img, index, srcbmp, Levels(all, all, all, R, G, B));
+}
+
+bool SetLayerZFTWithSelrgn(TqzImageVcl& img, int index, int Bv, int Hv, int Wv, int fBv, int fWv, bool R,
+                           bool G, bool B, const TBitmap& srcbmp)
+{
+    const TLevels all{Bv, Hv, Wv, fBv, fWv};
+    return OnSelection(img, index, srcbmp, Levels(all, all, all, R, G, B));
+}
+
+bool SetLayerZFT1(TqzImageVcl& img, int index, int rBv, int rHv, int rWv, int rfBv, int rfWv, int gBv,
+                  int gHv, int gWv, int gfBv, int gfWv, int bBv, int bHv, int bWv, int bfBv, int bfWv, bool R,
+                  bool G, bool B, const TBitmap& srcbmp)
+{
+    return OnLayer(img, index, srcbmp,
+                   Levels({rBv, rHv, rWv, rfBv, rfWv}, {gBv, gHv, gWv, gfBv, gfWv},
+                          {bBv, bHv, bWv, bfBv, bfWv}, R, G, B));
+}
+
+bool SetLayerZFTWithSelrgn1(TqzImageVcl& img, int index, int rBv, int rHv, int rWv, int rfBv, int rfWv,
+                            int gBv, int gHv, int gWv, int gfBv, int gfWv, int bBv, int bHv, int bWv,
+                            int bfBv, int bfWv, bool R, bool G, bool B, const TBitmap& srcbmp)
+{
+    return OnSelection(img, index, srcbmp,
+                       Levels({rBv, rHv, rWv, rfBv, rfWv}, {gBv, gHv, gWv, gfBv, gfWv},
+                              {bBv, bHv, bWv, bfBv, bfWv}, R, G, B));
+}
+
+bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZFTRcd& zftrcd)
+{
+    const TSelRgn& sel = img.SelRgn;
+    if (!sel.nSeled || bmp.Bits() != 24)
+        return GetBmpZft(bmp, id, zftrcd);
+    const TqzLayer& layer = img.Layers[img.CurrID];
+    const int dx = layer.lx - sel.Lx, dy = layer.ly - sel.Ly;
+    const TRect area = Intersection(bmp.Box(), sel.nRgn.Box().Moved(-dx, -dy));
+    zftrcd.AllCnt = 0;
+    std::fill_n(zftrcd.Cnt.begin(), 256, 0);
+    for (int y = area.top; y < area.bottom; ++y) {
+        const uint8_t* const mask = sel.nRgn.Row(y + dy);
+        for (int x = area.left; x < area.right; ++x) {
+            if (mask[x + dx] == 0)
+                continue;
+            const TPixel p = bmp.Pixels(y)[x];
+            ++zftrcd.AllCnt;
+            if (id <= 3)
+                ++zftrcd.Cnt[id == 0 ? GreyOf(p) : id == 1 ? p.r : id == 2 ? p.g : p.b];
+        }
+    }
+    return true;
+}
+
+bool LayerSetColorBalance(TqzImageVcl& img, int index, uint8_t nStyle, int rv, int gv, int bv, bool keepl)
+{
+    return nStyle <= 2 && OnLayer(img, index, Balance(nStyle, rv, gv, bv, keepl));
+}
+
+bool LayerSetColorBalanceWithSelrgn(TqzImageVcl& img, int index, uint8_t nStyle, int rv, int gv, int bv,
+                                    bool keepl)
+{
+    return nStyle <= 2 && OnSelection(img, index, Balance(nStyle, rv, gv, bv, keepl));
+}

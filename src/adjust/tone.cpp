@@ -1,0 +1,120 @@
+#include "adjust/adjust.h"
+#include "adjust/frame.h"
+
+namespace
+{
+// Away from the middle, or towards it and never past it.
+TMap ContrastMap(int value)
+{
+    return MakeMap([=](int c) {
+        const int change = std::abs(128 - c) * value / 128, moved = c <= 128 ? c - change : c + change;
+        if (value > 0)
+            return Clamp255(moved);
+        return uint8_t(c <= 128 ? std::min(moved, 128) : std::max(moved, 128));
+    });
+}
+
+TMap BrightnessMap(int value)
+{
+    return MakeMap([=](int c) { return Clamp255(c + value); });
+}
+
+TMap GainMap(double value)
+{
+    return MakeMap([=](int c) { return Clamp255(Round(c * value)); });
+}
+
+auto Offsets(int r, int g, int b)
+{
+    return Mapped(BrightnessMap(r), BrightnessMap(g), BrightnessMap(b));
+}
+
+auto Gains(double r, double g, double b)
+{
+    return Mapped(GainMap(r), GainMap(g), GainMap(b));
+}
+
+// Away from the pixel's grey or towards it.
+auto Saturation(int value)
+{
+    std::array<int, 256> gain;
+    for (int c = 0; c < 256; ++c)
+        gain[c] = uint16_t(uint32_t(c * (value + 255)) >> 8);
+    std::array<int, 766> grey;
+    for (int sum = 0; sum < 766; ++sum)
+        grey[sum] = sum / 3 - gain[sum / 3];
+    return [=](TPixel p) {
+        const int rest = grey[p.r + p.g + p.b];
+        return TPixel{Clamp255(rest + gain[p.b]), Clamp255(rest + gain[p.g]), Clamp255(rest + gain[p.r])};
+    };
+}
+}
+
+bool SetLayerDBD1(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value)
+{
+    return OnLayer(img, index, srcbmp, Mapped(ContrastMap(value)));
+}
+
+bool SetLayerDBDWidthSelrgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, int Value)
+{
+    return OnSelection(img, index, srcbmp, Mapped(ContrastMap(Value)));
+}
+
+bool SetLayerBHD1(TqzImageVcl& img, int index, const TBitmap& srcbmp, int Value)
+{
+    return OnLayer(img, index, srcbmp, Saturation(Value));
+}
+
+bool SetLayerBHDWithSelRgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, int Value)
+{
+    return OnSelection(img, index, srcbmp, Saturation(Value));
+}
+
+bool SetLayerLight(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value)
+{
+    return OnLayer(img, index, srcbmp, Mapped(BrightnessMap(value)));
+}
+
+bool SetLayerLightWithSelRgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value)
+{
+    return OnSelection(img, index, srcbmp, Mapped(BrightnessMap(value)));
+}
+
+bool SetLayerRgb(TqzImageVcl& img, int index, const TBitmap& srcbmp, int RValue, int GValue, int BValue)
+{
+    return OnLayer(img, index, srcbmp, Offsets(RValue, GValue, BValue));
+}
+
+bool SetLayerRgbWithSelRgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, int RValue, int GValue,
+                           int BValue)
+{
+    return OnSelection(img, index, srcbmp, Offsets(RValue, GValue, BValue));
+}
+
+bool SetLayerRGBReal(TqzImageVcl& img, int index, const TBitmap& SrcBmp, double RValue, double GValue,
+                     double BValue)
+{
+    return OnLayer(img, index, SrcBmp, Gains(RValue, GValue, BValue));
+}
+
+bool SetLayerRGBRealWithSelRgn(TqzImageVcl& img, int index, const TBitmap& SrcBmp, double RValue,
+                               double GValue, double BValue)
+{
+    return OnSelection(img, index, SrcBmp, Gains(RValue, GValue, BValue));
+}
+
+bool SetLayerDBDAndLight(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value, int value1)
+{
+    const TMap contrast = ContrastMap(value), light = BrightnessMap(value1);
+    return OnLayer(img, index, srcbmp, Mapped(MakeMap([&](int c) { return light[contrast[c]]; })));
+}
+
+// Both steps are mixed, each with what it started from.
+bool SetLayerDBDAndLightWithSelrgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value, int value1)
+{
+    const auto contrast = Mapped(ContrastMap(value)), light = Mapped(BrightnessMap(value1));
+    return UnderMask(img, index, srcbmp, [&](const TSpot& spot) {
+        const TPixel first = Mixed(spot.from, contrast(spot.from), spot.mask);
+        return spot.mask ? Mixed(first, light(first), spot.mask) : spot.old;
+    });
+}

@@ -1,0 +1,96 @@
+#include "formats/export_bitmaps.h"
+
+#include "model/selection.h"
+
+namespace
+{
+uint8_t Weighted(int alpha, int selected)
+{
+    return uint8_t((alpha * selected + 127) / 255);
+}
+}
+
+bool OutLayerBitmap(const TqzImageVcl& img, int index, TColor, TBitmap& bmp)
+{
+    return Attempt([&] {
+        const TqzLayer& layer = img.Layers[index];
+        TBitmap out = TBitmap::Raw(layer.Width(), layer.Height(), 32);
+        for (int y = 0; y < out.Height(); ++y) {
+            const TPixel* const colors = layer.Data.Pixels(y);
+            const uint8_t* const alpha = layer.mark8.Row(y);
+            for (int x = 0; x < out.Width(); ++x)
+                out.Pixels32(y)[x] = {colors[x].b, colors[x].g, colors[x].r, alpha[x]};
+        }
+        bmp = std::move(out);
+        return true;
+    });
+}
+
+bool OutHD8bitBitmap(TqzImageVcl& img, TBitmap& bmp)
+{
+    return Attempt([&] {
+        TBitmap flat;
+        if (!img.OutBitmap(flat, false))
+            return false;
+        BmpTo24bitEx(flat, clWhite);
+        TBitmap out = TBitmap::Raw(flat.Width(), flat.Height(), 8);
+        for (int y = 0; y < out.Height(); ++y)
+            for (int x = 0; x < out.Width(); ++x) {
+                const TPixel p = flat.Pixel(x, y);
+                out.Row(y)[x] = uint8_t((299 * p.r + 587 * p.g + 114 * p.b) / 1000);
+            }
+        bmp = std::move(out);
+        return true;
+    });
+}
+
+bool outLayerSelBitmap(const TqzImageVcl& img, int index, TBitmap& Bmp)
+{
+    const TSelRgn& sel = img.SelRgn;
+    if (!sel.nSeled)
+        return false;
+    return Attempt([&] {
+        const TqzLayer& layer = img.Layers[index];
+        const int dx = sel.Lx - layer.lx, dy = sel.Ly - layer.ly;
+        const TRect box = Intersection(SelectedBox(sel.nRgn).Moved(dx, dy), layer.Data.Box());
+        if (box.Empty())
+            return false;
+        TBitmap out = TBitmap::Raw(box.Width(), box.Height(), 32);
+        for (int y = box.top; y < box.bottom; ++y)
+            for (int x = box.left; x < box.right; ++x) {
+                const TPixel p = layer.Data.Pixel(x, y);
+                out.Pixels32(y - box.top)[x - box.left] = {
+                    p.b, p.g, p.r, Weighted(layer.mark8.Row(y)[x], sel.nRgn.Row(y - dy)[x - dx])};
+            }
+        Bmp = std::move(out);
+        return true;
+    });
+}
+
+bool outSelBitmap(TqzImageVcl& img, TBitmap& Bmp)
+{
+    const TSelRgn& sel = img.SelRgn;
+    if (!sel.nSeled)
+        return false;
+    return Attempt([&] {
+        TBitmap flat;
+        if (!img.OutBitmap(flat, false))
+            return false;
+        const TkvBitmapEx mask = MaskIn(sel, flat.Box());
+        const TRect box = SelectedBox(mask);
+        if (box.Empty())
+            return false;
+        const TPixel back = PixelOf(img.backColor);
+        TBitmap out = TBitmap::Raw(box.Width(), box.Height(), 32);
+        for (int y = box.top; y < box.bottom; ++y)
+            for (int x = box.left; x < box.right; ++x) {
+                const int selected = mask.Row(y)[x];
+                const TPixel32 p = flat.Pixels32(y)[x];
+                out.Pixels32(y - box.top)[x - box.left] =
+                    selected ? TPixel32{p.b, p.g, p.r, Weighted(p.a, selected)}
+                             : TPixel32{back.b, back.g, back.r, 0};
+            }
+        Bmp = std::move(out);
+        return true;
+    });
+}

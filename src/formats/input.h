@@ -1,0 +1,74 @@
+#pragma once
+// Files that nobody vouches for.
+
+#include <QByteArray>
+#include <QFile>
+
+#include <type_traits>
+
+// A file that ends too early or holds what it cannot; ends the reading of it.
+struct TBadFile
+{
+};
+
+inline void Require(bool condition)
+{
+    if (!condition)
+        throw TBadFile();
+}
+
+// Runs the reading of a file; false when the file is bad or memory runs out.
+template <class F> bool Readable(F&& reading)
+{
+    try {
+        return reading();
+    } catch (const TBadFile&) {
+        return false;
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
+}
+
+// The bytes hold anything until they are written. Fresh memory is slow, so a long enough array is kept.
+inline void SetLength(QByteArray& bytes, quint64 length)
+{
+    if (quint64(bytes.capacity()) < length)
+        bytes = QByteArray(qsizetype(length), Qt::Uninitialized);
+    else
+        bytes.resize(qsizetype(length));
+}
+
+// Gives exactly what was asked for, and takes memory only for bytes that the file has.
+class TInput
+{
+public:
+    explicit TInput(const QString& filename) : file(filename) { Require(file.open(QIODevice::ReadOnly)); }
+
+    qint64 Left() const { return file.size() - file.pos(); }
+    void Seek(quint64 offset) { Require(offset <= quint64(file.size()) && file.seek(qint64(offset))); }
+
+    void Read(QByteArray& bytes, quint64 length)
+    {
+        Require(length <= quint64(Left()));
+        SetLength(bytes, length);
+        Require(file.read(bytes.data(), bytes.size()) == bytes.size());
+    }
+    QByteArray Read(quint64 length)
+    {
+        QByteArray bytes;
+        Read(bytes, length);
+        return bytes;
+    }
+
+    template <class T> T Read()
+    {
+        static_assert(std::is_trivially_copyable_v<T>);
+        T value;
+        Require(Left() >= qint64(sizeof value) &&
+                file.read(reinterpret_cast<char*>(&value), sizeof value) == sizeof value);
+        return value;
+    }
+
+private:
+    QFile file;
+};

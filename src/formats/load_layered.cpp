@@ -1,0 +1,258 @@
+#include "formats/effect_streams.h"
+#include "formats/exchange.h"
+#include "formats/input.h"
+#include "formats/layered_files.h"
+#include "formats/selection_file.h"
+#include "formats/streams.h"
+#include "platform/numbers.h"
+#include "raster/text_drawing.h"
+#include "text3d/text_layers.h"
+
+#include <QDateTime>
+#include <QFileInfo>
+
+#include <cstring>
+
+namespace
+{
+struct TFormat
+{
+    int version, recordsize;
+    bool texts;  // title, author, company, memo
+    bool guides; // and the resolution
+    bool selection;
+    bool chunked;
+    bool dated;   // text effects of files from before 31 October 2006 are drawn anew
+    bool fitmask; // a mask follows a text that was drawn with another font
+};
+constexpr TFormat KvlFormats[] = {
+    // version record texts guides selection chunked dated fitmask
+    {256, 2528, false, false, false, false, false, false},
+    {257, 2856, true, false, false, false, false, false},
+    {258, 4392, true, false, false, false, true, false},
+    {259, 8440, true, false, false, false, true, true},
+    {260, 8440, true, true, false, false, false, true},
+    {261, 8440, true, true, true, false, false, true},
+    {263, 21280, true, true, true, false, false, true},
+    {264, 21280, true, true, true, true, false, true},
+};
+constexpr TFormat QzlFormat{256, 2304, false, false, false, false, false, false};
+
+void ReadHeader(TqzImageVcl& img, const TFileHeader& header, const TFormat& format)
+{
+    Require(header.PicWidth > 0 && header.PicHeight > 0 && header.LayerCount > 0 &&
+            int64_t(header.PicWidth) * header.PicHeight <= MaxPixels);
+    img.PicWidth = header.PicWidth;
+    img.PicHeight = header.PicHeight;
+    img.BackType = header.BackType;
+    img.backColor = header.backColor;
+    img.BitCount = 24;
+    if (format.texts) {
+        img.nfiletitle = AnsiOf(header.title);
+        img.nfilewriter = AnsiOf(header.writer);
+        img.nfileCompany = AnsiOf(header.company);
+        img.nfilememo = AnsiOf(header.memo);
+    }
+    if (format.guides) {
+        img.PicDPI = header.PicDPI;
+        img.CKLines.assign(header.CKLines,
+                           header.CKLines + Clamp(header.CKLineCnt, 0, int(std::size(header.CKLines))));
+        img.HideCKLines = header.HideCKLines;
+        img.LockCKLines = header.LockCKLines;
+    }
+}
+
+class TLayeredReader
+{
+public:
+    TLayeredReader(TInput& file, const TFormat& format, int threads)
+        : file(file), format(format), threads(threads)
+    {
+    }
+
+    void Layer(TqzImageVcl& img, int index)
+    {
+        TqzLayer& layer = img.Layers[index];
+        TStored stored;
+        ReadLayerRecord(file.Read(format.recordsize), format.version, layer, stored);
+        layer.mark8 = TBitmap::Raw(0, 0, 8);
+        if (layer.nType == lkRaster)
+            ReadLayerPixels(Stream(stored.nDataLen), layer.Data, layer.mark8, img.Threads());
+        else if (layer.nType == lkText)
+            ReDrawTextLayer(img, index);
+        else if (layer.nType == lkLine || layer.nType == lkRoundRect)
+            ReDrawShapeLayer(img, index);
+        if (layer.UseMark) {
+            layer.Mark = ReadPicture(Stream(stored.nMarkLen));
+            layer.Mark.SetBits(24);
+        }
+        for (const TEffectStream& effect : EffectStreams) {
+            if (layer.*effect.on) {
+                const QByteArray& stream = Stream(stored.*effect.length);
+                layer.*effect.bitmap = effect.rebuild ? ReadGreyPlane(stream) : ReadPicture(stream);
+            }
+        }
+        if (layer.nShadeAdd)
+            RefLayerShade(img, index);
+        if (layer.nShadeFrameAdd)
+            RefLayerShadeFramebmp(img, index);
+    }
+
+    // A file may end without one.
+    void Selection(TqzImageVcl& img)
+    {
+        if (file.Left() == 0 || file.Read(4) != "DLES")
+            return;
+        const auto length = file.Read<uint32_t>();
+        LoadSaveSelrgnFromStream(img, Stream(length));
+    }
+
+private:
+    TInput& file;
+    const TFormat& format;
+    int threads;
+    QByteArray packed, plain;
+
+    // Valid until the next one is read.
+    const QByteArray& Stream(uint32_t length)
+    {
+        file.Read(format.chunked ? packed : plain, length);
+        if (format.chunked)
+            DecompressChunkedStream(packed, plain, threads);
+        return plain;
+    }
+};
+
+// Stored effects belong to the letters of the font that drew them.
+void RedrawTextEffects(TqzImageVcl& img, const TFormat& format, bool oldfile)
+{
+    for (int i = 0; i < img.LayerCount; ++i) {
+        TqzLayer& layer = img.Layers[i];
+        const QString font = TextOf(layer.nFont.FontName).left(51);
+        if (layer.nType != lkText || (GetValidFontName(font) == font && !(format.dated && oldfile)))
+            continue;
+        for (const TEffectStream& effect : EffectStreams)
+            if (layer.*effect.on && effect.rebuild)
+                effect.rebuild(img, i);
+        if (layer.nShadeAdd)
+            RefLayerShade(img, i);
+        if (layer.nShadeFrameAdd)
+            RefLayerShadeFramebmp(img, i);
+        if (layer.UseMark && format.fitmask)
+            layer.Mark.SetSize(layer.Width(), layer.Height());
+    }
+}
+
+bool IsOld(const QString& filename)
+{
+    const QDateTime saved = QFileInfo(filename).lastModified();
+    return !saved.isValid() || saved.date() < QDate(2006, 10, 31);
+}
+
+// The document of a file, built aside.
+std::unique_ptr<TqzImageVcl> ReadDocument(const TqzImageVcl& img, TInput& file, const TFileHeader& header,
+                                          const TFormat& format, bool oldfile)
+{
+    auto read = Beside(img);
+    ReadHeader(*read, header, format);
+    read->LayerCount = header.LayerCount;
+    file.Seek(header.layeroffset);
+    TLayeredReader reader(file, format, read->Threads());
+    for (int i = 0; i < read->LayerCount; ++i)
+        reader.Layer(*read, i);
+    // A shape selection is anchored to the layer that was current before.
+    if (read->CurrID < 0 || read->CurrID >= read->LayerCount)
+        read->CurrID = 0;
+    if (format.selection)
+        reader.Selection(*read);
+    read->CurrID = std::min<int>(header.CurrID, read->LayerCount - 1);
+    RedrawTextEffects(*read, format, oldfile);
+    return read;
+}
+
+bool LoadKvl(TqzImageVcl& img, const QString& filename, int newest,
+             const QString& toonew =
+                 QStringLiteral("图像文件版本太高，请用更高版本的《Korvane图像处理系统》打开该文件。"))
+{
+    constexpr int ErrorBox = 16;
+    return Readable([&] {
+        TInput file(filename);
+        const auto header = file.Read<TFileHeader>();
+        Require(std::memcmp(header.magic, "KVL", 3) == 0);
+        const auto format = std::find_if(std::begin(KvlFormats), std::end(KvlFormats),
+                                         [&](const TFormat& f) { return f.version == header.version; });
+        if (format == std::end(KvlFormats) || format->version > newest) {
+            if (img.OnCallMessageBox)
+                img.OnCallMessageBox(toonew, ErrorBox);
+            return false;
+        }
+        return TakePlace(img, *ReadDocument(img, file, header, *format, IsOld(filename)));
+    });
+}
+
+std::unique_ptr<TqzImageVcl> ReadQzl(const TqzImageVcl& img, const QString& filename)
+{
+    TInput file(filename);
+    const auto header = file.Read<TFileHeader>();
+    Require(std::memcmp(header.magic, "QZL", 3) == 0 && header.version == QzlFormat.version);
+    return ReadDocument(img, file, header, QzlFormat, false);
+}
+}
+
+bool LoadkvlFile(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 264);
+}
+bool LoadkvlFileWithZlib(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 264);
+}
+bool LoadkvlFile6(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 261);
+}
+bool LoadkvlFile5(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 260);
+}
+bool LoadkvlFile4(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 259);
+}
+bool LoadkvlFile3(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 258);
+}
+bool LoadkvlFile2(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 257);
+}
+bool LoadkvlFile1(TqzImageVcl& img, const QString& filename)
+{
+    return LoadKvl(img, filename, 256,
+                   QStringLiteral("文件版本太高，请用更高版本的《Korvane图像处理系统》打开该文件。"));
+}
+
+bool LoadqzlFile(TqzImageVcl& img, const QString& filename)
+{
+    return Readable([&] { return TakePlace(img, *ReadQzl(img, filename)); });
+}
+
+bool LoadqzlFile1(TqzImageVcl& img, const QString& filename)
+{
+    return LoadqzlFile(img, filename);
+}
+
+bool AddLayerFromqzlFile(TqzImageVcl& img, const QString& filename)
+{
+    return Readable([&] {
+        const auto added = ReadQzl(img, filename);
+        if (img.LayerCount + added->LayerCount > 255)
+            return false;
+        std::move(added->Layers, added->Layers + added->LayerCount, img.Layers + img.LayerCount);
+        img.LayerCount += added->LayerCount;
+        img.UpdateShowBmp();
+        img.CanDraw = true;
+        return true;
+    });
+}

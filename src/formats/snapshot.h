@@ -1,0 +1,29 @@
+#pragma once
+// A whole document laid aside for undo: its planes in a file, all else in memory. Nothing is lost or cut.
+
+#include "formats/exchange.h"
+
+class TSnapshot
+{
+public:
+    // Writes the planes into the file, which belongs to the caller. False when the disk or the memory is
+    // full.
+    bool Save(TqzImageVcl& img, const QString& filename);
+    // Brings the document back. When the file is damaged the open document stays.
+    bool Load(TqzImageVcl& img) const;
+
+private:
+    // What the file does not say of a plane.
+    struct TPlane
+    {
+        int width, height, bits;
+        std::optional<TPalette> palette;
+        uint32_t check;
+    };
+    using TFields = decltype(ValuesOf(DocumentFields(std::declval<TqzImageVcl&>())));
+
+    QString file;
+    std::vector<TPlane> planes;
+    std::vector<TqzLayer> layers; // without their planes
+    TFields fields;
+};

@@ -1,0 +1,225 @@
+#include "formats/streams.h"
+
+#include "formats/input.h"
+#include "platform/bmp.h"
+#include "platform/canvas.h"
+#include "platform/threads.h"
+
+#include <zlib.h>
+
+#include <atomic>
+#include <cstring>
+#include <numeric>
+
+namespace
+{
+constexpr int64_t ChunkSize = 1 << 20;
+
+// Pieces differ in the time they take, so each thread fetches the next one when it is ready.
+void ForEach(int count, int threads, const std::function<void(int)>& work)
+{
+    std::atomic<int> next = 0;
+    const int workers = std::clamp(threads, 1, std::max(count, 1));
+    RunBands(workers, workers, [&](int, int) {
+        for (int i = next++; i < count; i = next++)
+            work(i);
+    });
+}
+
+// The rows of a bottom-up picture behind its head. row writes the whole of one row.
+TSource RowsSource(const QByteArray& head, int height, int64_t stride,
+                   std::function<void(int y, char* row)> row)
+{
+    const int64_t size = head.size() + stride * height;
+    return {size, [=](int64_t from, std::span<char> to) {
+                QByteArray part;
+                while (!to.empty()) {
+                    int64_t count;
+                    if (from < head.size()) {
+                        count = std::min<int64_t>(head.size() - from, to.size());
+                        std::memcpy(to.data(), head.data() + from, count);
+                    } else {
+                        const int64_t line = (from - head.size()) / stride,
+                                      skip = (from - head.size()) % stride;
+                        const int y = height - 1 - int(line);
+                        count = std::min<int64_t>(stride - skip, to.size());
+                        if (count == stride) {
+                            row(y, to.data());
+                        } else {
+                            part.resize(stride);
+                            row(y, part.data());
+                            std::memcpy(to.data(), part.data() + skip, count);
+                        }
+                    }
+                    from += count;
+                    to = to.subspan(count);
+                }
+            }};
+}
+
+KV_FAST void Join(const TPixel* colors, const uint8_t* alpha, TPixel32* row, int width)
+{
+    for (int x = 0; x < width; ++x)
+        row[x] = {colors[x].b, colors[x].g, colors[x].r, alpha[x]};
+}
+
+KV_FAST void Split(const TPixel32* row, TPixel* colors, uint8_t* alpha, int width)
+{
+    for (int x = 0; x < width; ++x) {
+        colors[x] = {row[x].b, row[x].g, row[x].r};
+        alpha[x] = row[x].a;
+    }
+}
+}
+
+TSource BytesSource(const QByteArray& bytes)
+{
+    return {bytes.size(), [bytes](int64_t from, std::span<char> to) {
+                std::memcpy(to.data(), bytes.data() + from, to.size());
+            }};
+}
+
+TSource PictureSource(const TBitmap& bitmap)
+{
+    if (bitmap.Empty())
+        return {};
+    const QByteArray head = BmpHead(bitmap.Width(), bitmap.Height(), bitmap.Bits(), bitmap.Palette());
+    const std::size_t used = bitmap.RowBytes(), stride = bitmap.Stride();
+    return RowsSource(head, bitmap.Height(), stride, [&bitmap, used, stride](int y, char* row) {
+        std::memcpy(row, bitmap.Row(y), used);
+        std::memset(row + used, 0, stride - used);
+    });
+}
+
+TSource LayerSource(const TBitmap& colors, const TBitmap& alpha)
+{
+    if (colors.Empty())
+        return {};
+    const int width = colors.Width(), height = colors.Height();
+    return RowsSource(
+        BmpHead(width, height, 32), height, int64_t(width) * 4, [&colors, &alpha](int y, char* row) {
+            Join(colors.Pixels(y), alpha.Row(y), reinterpret_cast<TPixel32*>(row), colors.Width());
+        });
+}
+
+int64_t TStream::Size() const
+{
+    return std::accumulate(pieces.begin(), pieces.end(), int64_t(0),
+                           [](int64_t sum, const QByteArray& piece) { return sum + piece.size(); });
+}
+
+TStream PlainStream(const TSource& source, int threads)
+{
+    std::vector<QByteArray> pieces((source.size + ChunkSize - 1) / ChunkSize);
+    ForEach(int(pieces.size()), threads, [&](int i) {
+        const int64_t from = i * ChunkSize;
+        pieces[i] = QByteArray(std::min(ChunkSize, source.size - from), Qt::Uninitialized);
+        source.read(from, {pieces[i].data(), std::size_t(pieces[i].size())});
+    });
+    return {std::move(pieces)};
+}
+
+TStream ChunkedStream(const TSource& source, int threads)
+{
+    const uint32_t count = source.size == 0 ? 0 : std::max<int64_t>(1, source.size / ChunkSize);
+    std::vector<QByteArray> pieces(1 + count);
+    pieces[0] = QByteArray(reinterpret_cast<const char*>(&count), sizeof count);
+    ForEach(int(count), threads, [&](int i) {
+        const int64_t from = i * ChunkSize, size = i + 1u < count ? ChunkSize : source.size - from;
+        thread_local QByteArray chunk;
+        chunk.resize(size);
+        source.read(from, {chunk.data(), std::size_t(size)});
+        uLongf packed = compressBound(size);
+        QByteArray piece(sizeof(uint32_t) + packed, Qt::Uninitialized);
+        if (compress2(reinterpret_cast<Bytef*>(piece.data()) + sizeof(uint32_t), &packed,
+                      reinterpret_cast<const Bytef*>(chunk.data()), size, 1) != Z_OK)
+            throw std::bad_alloc();
+        const uint32_t length = packed;
+        std::memcpy(piece.data(), &length, sizeof length);
+        piece.truncate(sizeof length + packed);
+        pieces[1 + i] = std::move(piece);
+    });
+    return {std::move(pieces)};
+}
+
+bool CompressChunkedStream(const QByteArray& source, QByteArray& destination)
+{
+    try {
+        for (const QByteArray& piece : ChunkedStream(BytesSource(source), 1).pieces)
+            destination += piece;
+        return true;
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
+}
+
+void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, int threads)
+{
+    constexpr int64_t LastMost = 2 * ChunkSize - 1;
+    int64_t at = 0;
+    const auto number = [&] {
+        uint32_t value;
+        Require(source.size() - at >= int64_t(sizeof value));
+        std::memcpy(&value, source.data() + at, sizeof value);
+        at += sizeof value;
+        return value;
+    };
+    const uint32_t count = number();
+    // zlib packs 1032 to 1 at best: no memory for what cannot come.
+    Require(count <= 1 + source.size() / (ChunkSize / 1100));
+    std::vector<QByteArrayView> chunks;
+    for (uint32_t i = 0; i < count; ++i) {
+        const int64_t length = number();
+        Require(length <= source.size() - at);
+        chunks.push_back(QByteArrayView(source).sliced(at, length));
+        at += length;
+    }
+    if (chunks.empty())
+        return destination.truncate(0);
+
+    SetLength(destination, (count - 1) * ChunkSize + LastMost);
+    char* const bytes = destination.data();
+    int64_t last = 0;
+    ForEach(int(count), threads, [&](int i) {
+        const bool islast = i + 1u == count;
+        uLongf size = islast ? LastMost : ChunkSize;
+        Require(uncompress(reinterpret_cast<Bytef*>(bytes) + i * ChunkSize, &size,
+                           reinterpret_cast<const Bytef*>(chunks[i].data()), chunks[i].size()) == Z_OK);
+        if (islast)
+            last = size;
+        else
+            Require(size == ChunkSize);
+    });
+    destination.truncate((count - 1) * ChunkSize + last);
+}
+
+TBitmap ReadPicture(const QByteArray& stream)
+{
+    if (stream.isEmpty())
+        return {};
+    auto bitmap = ReadBmp(stream);
+    Require(bitmap.has_value());
+    return std::move(*bitmap);
+}
+
+TkvBitmapEx ReadGreyPlane(const QByteArray& stream)
+{
+    TBitmap bitmap = ReadPicture(stream);
+    if (bitmap.Bits() == 8 && !bitmap.HasOwnPalette())
+        return bitmap;
+    TBitmap plane(bitmap.Width(), bitmap.Height(), 8);
+    TCanvas(plane).Draw(0, 0, bitmap);
+    return plane;
+}
+
+void ReadLayerPixels(const QByteArray& stream, TkvBitmapEx& colors, TkvBitmapEx& alpha, int threads)
+{
+    const TBitmap bitmap = ReadPicture(stream);
+    Require(bitmap.Empty() || bitmap.Bits() == 32);
+    colors = TBitmap::Raw(bitmap.Width(), bitmap.Height(), 24);
+    alpha = TBitmap::Raw(bitmap.Width(), bitmap.Height(), 8);
+    RunBands(bitmap.Height(), threads, [&](int first, int last) {
+        for (int y = first; y < last; ++y)
+            Split(bitmap.Pixels32(y), colors.Pixels(y), alpha.Row(y), bitmap.Width());
+    });
+}
