@@ -34,10 +34,11 @@ constexpr uint8_t Mixed(uint8_t old, uint8_t value, int mask)
     return static_cast<uint8_t>((old * (255 - mask) + value * mask + 127) / 255);
 }
 
+// With an exact value from 0 to 255.
 inline uint8_t Mixed(uint8_t old, double value, int mask)
 {
     const double share = mask / 255.0;
-    return Clamp255(Round(old * (1 - share) + value * share));
+    return static_cast<uint8_t>(Round(old * (1 - share) + value * share));
 }
 
 template <class T> TPixel Mixed(TPixel old, const T& value, int mask)

@@ -2,77 +2,117 @@
 #include "adjust/frame.h"
 #include "model/selection.h"
 #include "raster/hsl.h"
+#include "raster/hsl_four.h"
 
 namespace
 {
-struct TShift
-{
-    double H, S, L;
-
-    // The colour moved by a share of the shift. A hue that is out of range after one turn becomes black.
-    TPixel operator()(double h, double s, double l, double share) const
-    {
-        h += H * share;
-        if (h < 0)
-            h += 360;
-        if (h > 360)
-            h -= 360;
-        if (h == 360)
-            h = 0;
-        int R, G, B;
-        HSLToRGB(h, std::clamp(s + S * share, 0.0, 100.0), std::clamp(l + L * share, 0.0, 100.0), R, G, B);
-        return {uint8_t(B), uint8_t(G), uint8_t(R)};
-    }
-};
-
-auto Shifted(int H, int S, int L)
-{
-    return [shift = TShift(H, S, L)](TPixel p) {
-        double h, s, l;
-        RGBToHSL(p.r, p.g, p.b, h, s, l);
-        return shift(h, s, l, 1);
-    };
-}
-
 // A part of the hue circle around the hue of a colour: its core and a transition on both sides.
 struct TBand
 {
-    double centre, half, transition;
+    double centre = 0, half = 360, transition = 0; // all hues
 
-    TBand(TColor color, double core, double transition) : half(core / 2), transition(transition)
+    TBand() = default;
+    TBand(TColor color, double core, double transition)
+        : half(core / 2), transition(std::max(transition, 0.0))
     {
         double S, L;
         RGBToHSL(RedOf(color), GreenOf(color), BlueOf(color), centre, S, L);
     }
 
-    // 1 in the core, falling to 0 across the transition, negative outside.
-    double Share(double hue) const
+    // 1 in the core, falling to 0 across the transition, -1 outside.
+    template <class T> void GetShare(const T& hue, T& share) const
     {
-        const double way = std::fabs(hue - centre), distance = std::min(way, 360 - way);
-        if (distance <= half)
-            return 1;
-        return transition > 0 && distance <= half + transition ? 1 - (distance - half) / transition : -1;
+        const T way = hue > centre ? hue - centre : centre - hue,
+                distance = way < 360 - way ? way : 360 - way;
+        const T falling = 1 - (distance - half) / (transition > 0 ? transition : 1);
+        share = distance <= half ? 1.0 : distance <= half + transition ? falling : -1.0;
     }
 };
 
-auto ShiftedInBand(int H, int S, int L, const TBand& band)
+struct TShift
 {
-    return [shift = TShift(H, S, L), band](const TSpot& spot) {
-        double h, s, l;
-        RGBToHSL(spot.from.r, spot.from.g, spot.from.b, h, s, l);
-        const double share = band.Share(h);
-        return share < 0 ? spot.old : shift(h, s, l, share);
-    };
+    double H, S, L;
+    TBand band;
+};
+
+// ---- Colours moved by their share of a shift
+
+constexpr int RunLength = 64;
+
+// A hue that is out of range after one turn becomes black.
+KV_FAST void ShiftRun(const TShift& shift, TFour* red, TFour* green, TFour* blue, TFour* shares)
+{
+    for (int i = 0; i < RunLength / 4; ++i) {
+        TFour h, s, l, share;
+        FourToHSL(red[i], green[i], blue[i], h, s, l);
+        shift.band.GetShare(h, share);
+        h += shift.H * share;
+        h = h < 0 ? h + 360 : h;
+        h = h > 360 ? h - 360 : h;
+        h = h == 360 ? 0.0 : h;
+        s += shift.S * share;
+        l += shift.L * share;
+        Limit(s);
+        Limit(l);
+        HSLToFour(h, s, l, red[i], green[i], blue[i]);
+        shares[i] = share;
+    }
 }
 
-// An effect from one bitmap into another that belongs to no layer.
-template <class F> bool OnBitmap(const TBitmap& from, TBitmap& to, const F& effect)
+// Pixels outside the band keep what the target holds.
+void ShiftRow(const TShift& shift, const TPixel* from, TPixel* to, int count)
+{
+    TFour r[RunLength / 4]{}, g[RunLength / 4]{}, b[RunLength / 4]{}, share[RunLength / 4];
+    for (int start = 0; start < count; start += RunLength, from += RunLength, to += RunLength) {
+        const int length = std::min(RunLength, count - start);
+        for (int i = 0; i < length; ++i) {
+            r[i / 4][i % 4] = from[i].r / 255.0;
+            g[i / 4][i % 4] = from[i].g / 255.0;
+            b[i / 4][i % 4] = from[i].b / 255.0;
+        }
+        ShiftRun(shift, r, g, b, share);
+        for (int i = 0; i < length; ++i)
+            if (share[i / 4][i % 4] >= 0)
+                to[i] = {uint8_t(b[i / 4][i % 4]), uint8_t(g[i / 4][i % 4]), uint8_t(r[i / 4][i % 4])};
+    }
+}
+
+enum TReach
+{
+    WholeLayer,
+    Selection,
+    AlignedSelection
+};
+
+bool Shift(TqzImageVcl& img, int index, const TBitmap& source, const TShift& shift, TReach reach)
+{
+    if (!Fits(img, index, source) || (reach != WholeLayer && !img.SelRgn.nSeled))
+        return false;
+    if (reach == AlignedSelection)
+        img.RefselRgn(index);
+    return Attempt([&] {
+        TqzLayer& layer = img.Layers[index];
+        TBitmap made = TBitmap::Raw(layer.Width(), layer.Height());
+        RunBands(made.Height(), img.Threads(), [&](int first, int last) {
+            for (int y = first; y < last; ++y) {
+                std::copy_n(layer.Data.Pixels(y), made.Width(), made.Pixels(y));
+                ShiftRow(shift, source.Pixels(y), made.Pixels(y), made.Width());
+            }
+        });
+        if (reach != WholeLayer)
+            MixSelected(img, {layer.lx, layer.ly}, layer.Data, made);
+        layer.Data = std::move(made);
+        return true;
+    });
+}
+
+// From one bitmap into another that belongs to no layer.
+bool Shift(const TBitmap& from, TBitmap& to, const TShift& shift)
 {
     if (from.Bits() != 24 || to.Bits() != 24 || to.Width() < from.Width() || to.Height() < from.Height())
         return false;
     for (int y = 0; y < from.Height(); ++y)
-        for (int x = 0; x < from.Width(); ++x)
-            to.Pixels(y)[x] = Answer(effect, TSpot{from, x, y, from.Pixel(x, y), to.Pixel(x, y), 255});
+        ShiftRow(shift, from.Pixels(y), to.Pixels(y), from.Width());
     return true;
 }
 
@@ -126,43 +166,45 @@ template <class F> bool Select(TqzImageVcl& img, int index, F value)
 
 bool SetLayerHSL(TqzImageVcl& img, int index, int Hv, int Sv, int Lv, const TBitmap& srcbmp)
 {
-    return OnLayer(img, index, srcbmp, Shifted(Hv, Sv, Lv));
+    return Shift(img, index, srcbmp, {double(Hv), double(Sv), double(Lv), {}}, WholeLayer);
 }
 
 bool SetLayerHSLWithSelrgn(TqzImageVcl& img, int index, int Hv, int Sv, int Lv, const TBitmap& srcbmp)
 {
-    return OnSelection(img, index, srcbmp, Shifted(Hv, Sv, Lv));
+    return Shift(img, index, srcbmp, {double(Hv), double(Sv), double(Lv), {}}, Selection);
 }
 
 bool SetImageHSL(int Hv, int Sv, int Lv, const TBitmap& Srcbmp, TBitmap& DstBmp)
 {
-    return OnBitmap(Srcbmp, DstBmp, Shifted(Hv, Sv, Lv));
+    return Shift(Srcbmp, DstBmp, {double(Hv), double(Sv), double(Lv), {}});
 }
 
 bool SetLayerHSLEx(TqzImageVcl& img, int index, int Hv, int Sv, int Lv, const TBitmap& srcbmp, TColor SelCorV,
                    double fw, double gd)
 {
-    return OnLayer(img, index, srcbmp, ShiftedInBand(Hv, Sv, Lv, {SelCorV, fw, gd}));
+    return Shift(img, index, srcbmp, {double(Hv), double(Sv), double(Lv), {SelCorV, fw, gd}}, WholeLayer);
 }
 
 bool SetLayerHSLExWithSelRgn(TqzImageVcl& img, int index, int Hv, int Sv, int Lv, const TBitmap& srcbmp,
                              TColor SelCorV, double fw, double gd)
 {
-    return OnAlignedSelection(img, index, srcbmp, ShiftedInBand(Hv, Sv, Lv, {SelCorV, fw, gd}));
+    return Shift(img, index, srcbmp, {double(Hv), double(Sv), double(Lv), {SelCorV, fw, gd}},
+                 AlignedSelection);
 }
 
 bool SetImageHSLEx(int Hv, int Sv, int Lv, const TBitmap& srcbmp, TBitmap& dstbmp, TColor SelCorV, double fw,
                    double gd)
 {
-    return OnBitmap(srcbmp, dstbmp, ShiftedInBand(Hv, Sv, Lv, {SelCorV, fw, gd}));
+    return Shift(srcbmp, dstbmp, {double(Hv), double(Sv), double(Lv), {SelCorV, fw, gd}});
 }
 
 bool FindColorUseHSL(TqzImageVcl& img, int index, TColor SelCorV, double fw, double gd)
 {
     return Select(img, index, [band = TBand(SelCorV, fw, gd)](TPixel p) {
-        double h, s, l;
+        double h, s, l, share;
         RGBToHSL(p.r, p.g, p.b, h, s, l);
-        return uint8_t(Round(std::max(band.Share(h), 0.0) * 255));
+        band.GetShare(h, share);
+        return uint8_t(Round(std::max(share, 0.0) * 255));
     });
 }
 

@@ -22,7 +22,9 @@ struct TLevels
 {
     int black, middle, white, outblack, outwhite;
 
-    double operator()(int v) const
+    double operator()(int v) const { return std::clamp(At(v), 0.0, 255.0); }
+
+    double At(int v) const
     {
         const double half = (outwhite - outblack) / 2.0;
         if (v <= black)
@@ -35,17 +37,21 @@ struct TLevels
     }
 };
 
+// Answers whole values, TPixel, for a layer and exact ones, TExactPixel, for a selection.
+template <class T>
 auto Levels(const TLevels& red, const TLevels& green, const TLevels& blue, bool R, bool G, bool B)
 {
-    std::array<double, 256> r, g, b;
+    std::array<T, 256> maps;
     for (int v = 0; v < 256; ++v) {
-        r[v] = red(v);
-        g[v] = green(v);
-        b[v] = blue(v);
+        const TExactPixel value{blue(v), green(v), red(v)};
+        if constexpr (std::is_same_v<T, TPixel>)
+            maps[v] = Rounded(value);
+        else
+            maps[v] = value;
     }
     return [=](const TSpot& spot) {
         const auto [from, old] = std::pair(spot.from, spot.old);
-        return TExactPixel{B ? b[from.b] : old.b, G ? g[from.g] : old.g, R ? r[from.r] : old.r};
+        return T{B ? maps[from.b].b : old.b, G ? maps[from.g].g : old.g, R ? maps[from.r].r : old.r};
     };
 }
 
@@ -119,14 +125,14 @@ bool SetLayerZFT(TqzImageVcl& img, int index, int Bv, int Hv, int Wv, int fBv, i
                  bool B, const TBitmap& srcbmp)
 {
     const TLevels all{Bv, Hv, Wv, fBv, fWv};
-    return OnLayer(img, index, srcbmp, Levels(all, all, all, R, G, B));
+    return OnLayer(img, index, srcbmp, Levels<TPixel>(all, all, all, R, G, B));
 }
 
 bool SetLayerZFTWithSelrgn(TqzImageVcl& img, int index, int Bv, int Hv, int Wv, int fBv, int fWv, bool R,
                            bool G, bool B, const TBitmap& srcbmp)
 {
     const TLevels all{Bv, Hv, Wv, fBv, fWv};
-    return OnSelection(img, index, srcbmp, Levels(all, all, all, R, G, B));
+    return OnSelection(img, index, srcbmp, Levels<TExactPixel>(all, all, all, R, G, B));
 }
 
 bool SetLayerZFT1(TqzImageVcl& img, int index, int rBv, int rHv, int rWv, int rfBv, int rfWv, int gBv,
@@ -134,8 +140,8 @@ bool SetLayerZFT1(TqzImageVcl& img, int index, int rBv, int rHv, int rWv, int rf
                   bool G, bool B, const TBitmap& srcbmp)
 {
     return OnLayer(img, index, srcbmp,
-                   Levels({rBv, rHv, rWv, rfBv, rfWv}, {gBv, gHv, gWv, gfBv, gfWv},
-                          {bBv, bHv, bWv, bfBv, bfWv}, R, G, B));
+                   Levels<TPixel>({rBv, rHv, rWv, rfBv, rfWv}, {gBv, gHv, gWv, gfBv, gfWv},
+                                  {bBv, bHv, bWv, bfBv, bfWv}, R, G, B));
 }
 
 bool SetLayerZFTWithSelrgn1(TqzImageVcl& img, int index, int rBv, int rHv, int rWv, int rfBv, int rfWv,
@@ -143,8 +149,8 @@ bool SetLayerZFTWithSelrgn1(TqzImageVcl& img, int index, int rBv, int rHv, int r
                             int bfBv, int bfWv, bool R, bool G, bool B, const TBitmap& srcbmp)
 {
     return OnSelection(img, index, srcbmp,
-                       Levels({rBv, rHv, rWv, rfBv, rfWv}, {gBv, gHv, gWv, gfBv, gfWv},
-                              {bBv, bHv, bWv, bfBv, bfWv}, R, G, B));
+                       Levels<TExactPixel>({rBv, rHv, rWv, rfBv, rfWv}, {gBv, gHv, gWv, gfBv, gfWv},
+                                           {bBv, bHv, bWv, bfBv, bfWv}, R, G, B));
 }
 
 bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZFTRcd& zftrcd)

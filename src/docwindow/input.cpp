@@ -45,6 +45,7 @@ TTool* TForm2::CurrentTool() const
         if (added)
             slot->second = MakeTool(now.toolcode);
         now.tool = slot->second.get();
+        now.view->viewport()->unsetCursor();
     }
     return now.tool;
 }
@@ -136,7 +137,7 @@ void TForm2::qzImgMouseMove(const QPoint& position, Qt::KeyboardModifiers shift)
         DragGuide(now.guide, point, shift);
         return;
     }
-    if (std::exchange(now.overguide, false) || ToolCode() == 0)
+    if (std::exchange(now.overguide, false))
         now.view->viewport()->unsetCursor();
     RunTool(&TTool::Move, point, shift, Qt::NoButton);
     if (const int guide = Busy() ? -1 : GuideAt(point); guide >= 0) {
@@ -263,6 +264,9 @@ bool TForm2::ViewEvent(QEvent* event)
             FormMouseWheel(turn, wheel.position().toPoint(), wheel.modifiers() || wheel.buttons());
         return true;
     }
+    case QEvent::WindowDeactivate: // its release goes elsewhere
+        state->space = false;
+        return false;
     case QEvent::DragEnter:
     case QEvent::DragMove: {
         auto& drag = static_cast<QDropEvent&>(*event);

@@ -10,7 +10,7 @@ void RunBands(int rows, int n, const std::function<void(int first, int last)>& w
 // Builds a second variant of a hot kernel for newer processors and chooses at run time. The bytes stay the
 // same: only integers and uncontracted floating point are used.
 #if defined(__x86_64__) && defined(__gnu_linux__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__)
-#define KV_FAST __attribute__((target_clones("default", "avx2")))
+#define KV_FAST __attribute__((target_clones("default", "avx2", "arch=x86-64-v4")))
 #else
 #define KV_FAST
 #endif

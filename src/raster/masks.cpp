@@ -2,6 +2,7 @@
 
 #include "platform/canvas.h"
 #include "platform/numbers.h"
+#include "platform/threads.h"
 #include "raster/target.h"
 
 #include <cstring>
@@ -80,7 +81,8 @@ int BackgroundTerms(int sx, int sy, int W, int H)
     return 0;
 }
 
-bool Shear(const TBitmap& Source, TBitmap& Target, int bits, const TColor* background, int HValue, int VValue)
+bool Shear(const TBitmap& Source, TBitmap& Target, int bits, const TColor* background, int HValue, int VValue,
+           int threads)
 {
     if (Source.Bits() != bits)
         return false;
@@ -91,28 +93,30 @@ bool Shear(const TBitmap& Source, TBitmap& Target, int bits, const TColor* backg
         return true;
     const int grey = bits == 8 ? (RedOf(*background) + GreenOf(*background) + BlueOf(*background)) / 3 : 0;
     const auto rows = Shifts(H2, HValue), columns = Shifts(W2, VValue);
-    for (int i = 0; i < H2; ++i) {
-        const auto [ox, fx] = rows[i];
-        for (int k = std::max(0, ox); k <= std::min(W2 - 1, W + ox); ++k) {
-            const auto [oy, fy] = columns[k];
-            const int sx = k - ox, sy = i - oy;
-            if (sy < 0 || sy > H)
-                continue;
-            const uint8_t* const here = Source.Row(std::min(sy, H - 1));
-            const uint8_t* const above = Source.Row(std::max(0, std::min(sy - 1, H - 1)));
-            const int x = std::min(sx, W - 1) * channels,
-                      left = std::max(0, std::min(sx - 1, W - 1)) * channels;
-            const int outside = bits == 8 ? BackgroundTerms(sx, sy, W, H) : 0;
-            for (int c = 0; c < channels; ++c) {
-                const auto term = [&](int number, uint8_t pixel) {
-                    return outside >> number & 1 ? grey : pixel;
-                };
-                Target.Row(i)[k * channels + c] = Clamp255(
-                    Round((1 - fx) * (1 - fy) * term(0, here[x + c]) + (1 - fx) * fy * term(1, above[x + c]) +
-                          fx * (1 - fy) * term(2, here[left + c]) + fx * fy * term(3, above[left + c])));
+    RunBands(H2, threads, [&](int first, int last) {
+        for (int i = first; i < last; ++i) {
+            const auto [ox, fx] = rows[i];
+            for (int k = std::max(0, ox); k <= std::min(W2 - 1, W + ox); ++k) {
+                const auto [oy, fy] = columns[k];
+                const int sx = k - ox, sy = i - oy;
+                if (sy < 0 || sy > H)
+                    continue;
+                const uint8_t* const here = Source.Row(std::min(sy, H - 1));
+                const uint8_t* const above = Source.Row(std::max(0, std::min(sy - 1, H - 1)));
+                const int x = std::min(sx, W - 1) * channels,
+                          left = std::max(0, std::min(sx - 1, W - 1)) * channels;
+                const int outside = bits == 8 ? BackgroundTerms(sx, sy, W, H) : 0;
+                for (int c = 0; c < channels; ++c) {
+                    const auto term = [&](int number, uint8_t pixel) {
+                        return outside >> number & 1 ? grey : pixel;
+                    };
+                    Target.Row(i)[k * channels + c] = Clamp255(Round(
+                        (1 - fx) * (1 - fy) * term(0, here[x + c]) + (1 - fx) * fy * term(1, above[x + c]) +
+                        fx * (1 - fy) * term(2, here[left + c]) + fx * fy * term(3, above[left + c])));
+                }
             }
         }
-    }
+    });
     return true;
 }
 
@@ -218,14 +222,15 @@ void BoxReduce32x4(TBitmap& Bitmap)
     BoxReduce<4, 4>(Bitmap);
 }
 
-bool ShearBitmap8(const TBitmap& Source, TBitmap& Target, TColor BkColor, int HValue, int VValue)
+bool ShearBitmap8(const TBitmap& Source, TBitmap& Target, TColor BkColor, int HValue, int VValue, int threads)
 {
-    return Shear(Source, Target, 8, &BkColor, HValue, VValue);
+    return Shear(Source, Target, 8, &BkColor, HValue, VValue, threads);
 }
 
-bool ShearBitmap24(const TBitmap& Source, TBitmap& Target, TColor BkColor, int HValue, int VValue, bool Clear)
+bool ShearBitmap24(const TBitmap& Source, TBitmap& Target, TColor BkColor, int HValue, int VValue, bool Clear,
+                   int threads)
 {
-    return Shear(Source, Target, 24, Clear ? &BkColor : nullptr, HValue, VValue);
+    return Shear(Source, Target, 24, Clear ? &BkColor : nullptr, HValue, VValue, threads);
 }
 
 void DrawGoodLine(double X1, double Y1, double X2, double Y2, TBitmap& Mask)

@@ -1,5 +1,6 @@
 #pragma once
-// Grey masks: 8-bit bitmaps, 0 outside and 255 inside. Coverage is drawn by replacing pixels, never by mixing.
+// Grey masks: 8-bit bitmaps, 0 outside and 255 inside. Coverage is drawn by replacing pixels, never by
+// mixing.
 
 #include "platform/bitmap.h"
 
@@ -11,10 +12,12 @@ void BoxReduce32x2(TBitmap& Bitmap);
 void BoxReduce32x3(TBitmap& Bitmap);
 void BoxReduce32x4(TBitmap& Bitmap);
 
-// A parallelogram: the target grows by |HValue| and |VValue|. The mask fades into the background at its edge, the
-// picture repeats its border. Without Clear the target keeps what it held outside.
-bool ShearBitmap8(const TBitmap& Source, TBitmap& Target, TColor BkColor, int HValue, int VValue);
-bool ShearBitmap24(const TBitmap& Source, TBitmap& Target, TColor BkColor, int HValue, int VValue, bool Clear);
+// A parallelogram: the target grows by |HValue| and |VValue|. The mask fades into the background at its edge,
+// the picture repeats its border. Without Clear the target keeps what it held outside.
+bool ShearBitmap8(const TBitmap& Source, TBitmap& Target, TColor BkColor, int HValue, int VValue,
+                  int threads = 1);
+bool ShearBitmap24(const TBitmap& Source, TBitmap& Target, TColor BkColor, int HValue, int VValue, bool Clear,
+                   int threads = 1);
 
 // An anti-aliased line, end pixels by their share.
 void DrawGoodLine(double X1, double Y1, double X2, double Y2, TBitmap& Mask);

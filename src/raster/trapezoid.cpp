@@ -1,6 +1,7 @@
 #include "raster/trapezoid.h"
 
 #include "platform/numbers.h"
+#include "platform/threads.h"
 #include "raster/target.h"
 
 #include <vector>
@@ -71,7 +72,8 @@ void Sample(const TBitmap& Src, double sx, double sy, uint8_t* target, int chann
         target[c] = Mixed(fx, fy, [&](int x, int y) { return rows[y][columns[x] + c]; });
 }
 
-void Warp(const TBitmap& Src, TBitmap& Dst, int bits, TSide side, int HighLn, const TColor* background)
+void Warp(const TBitmap& Src, TBitmap& Dst, int bits, TSide side, int HighLn, const TColor* background,
+          int threads)
 {
     const int W = Src.Width(), H = Src.Height(), channels = bits / 8;
     PrepareTarget(Dst, W, H, bits, background);
@@ -79,58 +81,61 @@ void Warp(const TBitmap& Src, TBitmap& Dst, int bits, TSide side, int HighLn, co
         return;
     const bool columns = side == Right || side == Left, fromstart = side == Right || side == Bottom;
     const TLines lines(side, columns ? H : W, columns ? W : H, HighLn);
-    for (int y = 0; y < H; ++y) {
-        for (int x = 0; x < W; ++x) {
-            const int line = columns ? x : y, place = columns ? y : x;
-            const double reach = lines.reach[place], start = lines.start[line], extent = lines.extent[line];
-            const double from = fromstart ? 0 : lines.count - reach;
-            if (place < start || place > start + extent || (fromstart ? line > reach : line < from))
-                continue;
-            const double across = Divided(line - from, reach / lines.count);
-            const double along = Divided(place - start, extent / lines.length);
-            Sample(Src, columns ? across : along, columns ? along : across, Dst.Row(y) + x * channels,
-                   channels);
+    RunBands(H, threads, [&](int first, int last) {
+        for (int y = first; y < last; ++y) {
+            for (int x = 0; x < W; ++x) {
+                const int line = columns ? x : y, place = columns ? y : x;
+                const double reach = lines.reach[place], start = lines.start[line],
+                             extent = lines.extent[line];
+                const double from = fromstart ? 0 : lines.count - reach;
+                if (place < start || place > start + extent || (fromstart ? line > reach : line < from))
+                    continue;
+                const double across = Divided(line - from, reach / lines.count);
+                const double along = Divided(place - start, extent / lines.length);
+                Sample(Src, columns ? across : along, columns ? along : across, Dst.Row(y) + x * channels,
+                       channels);
+            }
         }
-    }
+    });
 }
 }
 
-void TiXingWarp8Right(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn)
+void TiXingWarp8Right(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn, int threads)
 {
-    Warp(Src, Dst, 8, Right, HighLn, &Background);
+    Warp(Src, Dst, 8, Right, HighLn, &Background, threads);
 }
 
-void TiXingWarp8Bottom(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn)
+void TiXingWarp8Bottom(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn, int threads)
 {
-    Warp(Src, Dst, 8, Bottom, HighLn, &Background);
+    Warp(Src, Dst, 8, Bottom, HighLn, &Background, threads);
 }
 
-void TiXingWarp8Left(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn)
+void TiXingWarp8Left(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn, int threads)
 {
-    Warp(Src, Dst, 8, Left, HighLn, &Background);
+    Warp(Src, Dst, 8, Left, HighLn, &Background, threads);
 }
 
-void TiXingWarp8Top(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn)
+void TiXingWarp8Top(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn, int threads)
 {
-    Warp(Src, Dst, 8, Top, HighLn, &Background);
+    Warp(Src, Dst, 8, Top, HighLn, &Background, threads);
 }
 
-void TiXingWarp24Right(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls)
+void TiXingWarp24Right(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls, int threads)
 {
-    Warp(Src, Dst, 24, Right, HighLn, Cls ? &BkColor : nullptr);
+    Warp(Src, Dst, 24, Right, HighLn, Cls ? &BkColor : nullptr, threads);
 }
 
-void TiXingWarp24Bottom(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls)
+void TiXingWarp24Bottom(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls, int threads)
 {
-    Warp(Src, Dst, 24, Bottom, HighLn, Cls ? &BkColor : nullptr);
+    Warp(Src, Dst, 24, Bottom, HighLn, Cls ? &BkColor : nullptr, threads);
 }
 
-void TiXingWarp24Left(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls)
+void TiXingWarp24Left(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls, int threads)
 {
-    Warp(Src, Dst, 24, Left, HighLn, Cls ? &BkColor : nullptr);
+    Warp(Src, Dst, 24, Left, HighLn, Cls ? &BkColor : nullptr, threads);
 }
 
-void TiXingWarp24Top(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls)
+void TiXingWarp24Top(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls, int threads)
 {
-    Warp(Src, Dst, 24, Top, HighLn, Cls ? &BkColor : nullptr);
+    Warp(Src, Dst, 24, Top, HighLn, Cls ? &BkColor : nullptr, threads);
 }

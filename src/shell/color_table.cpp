@@ -76,7 +76,7 @@ private:
     std::function<void(TColor)> picked;
 };
 
-TCor::TCor(TForm1& main) : TPalette(&main, "TCor", "颜色表", Qt::RightDockWidgetArea), main(main)
+TCor::TCor(TForm1& main) : TPaletteWindow(&main, "TCor", "颜色表", Qt::RightDockWidgetArea), main(main)
 {
     CustomCors[80] = 0;
     for (int i = 0; i < Columns * Rows; i++) {

@@ -13,7 +13,7 @@ namespace kvimage
 class TForm1;
 
 // Recently used colours, new adjustment layers and the layer styles.
-class TCor : public TPalette
+class TCor : public TPaletteWindow
 {
     Q_OBJECT
 public:

@@ -61,6 +61,7 @@ void RunHandler(TForm1& main, QAction& item)
         return;
     if (item.menu())
         main.UpdateMenus(); // the handler may know better
+    item.setProperty("Tipped", false);
     {
         const QScopedValueRollback running(sender, &item);
         (*handler)(main);

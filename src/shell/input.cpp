@@ -82,9 +82,9 @@ bool TForm1::eventFilter(QObject* target, QEvent* event)
         }
         break;
     case QEvent::MouseButtonPress:
-        if (target == state->area->viewport()) {
-            state->options->HideSelectionSize();
+        if (target->isWidgetType()) {
             CloseBalloonTip();
+            state->options->Pressed(static_cast<QWidget*>(target));
         }
         break;
     case QEvent::MouseButtonDblClick:

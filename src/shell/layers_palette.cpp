@@ -7,7 +7,6 @@
 #include "shell/main_window.h"
 #include "shell/mask_thumbnail.h"
 #include "shell/thumbnails.h"
-#include "ui/balloon_tip.h"
 #include "ui/controls.h"
 #include "ui/icons.h"
 
@@ -83,15 +82,12 @@ static QIcon IconOfLayer(const TqzImageVcl& img, int layer)
 }
 
 THistory::THistory(TForm1& main)
-    : TPalette(&main, "THistory", "图层及其它", Qt::RightDockWidgetArea), main(main)
+    : TPaletteWindow(&main, "THistory", "图层及其它", Qt::RightDockWidgetArea), main(main)
 {
     pages = Named(new QTabWidget(this), "PageControl1");
     pages->setDocumentMode(true);
     pages->addTab(MakeLayers(), "图层");
-    connect(pages, &QTabWidget::currentChanged, this, [this](int page) {
-        CloseBalloonTip();
-        emit PageChanged(page);
-    });
+    connect(pages, &QTabWidget::currentChanged, this, [this](int page) { emit PageChanged(page); });
     setWidget(pages);
     EnableControls(false);
 }

@@ -19,7 +19,7 @@ class TForm1;
 class TForm2;
 
 // The layers palette. It keeps no layer data: the main window fills it from the active document.
-class THistory : public TPalette
+class THistory : public TPaletteWindow
 {
     Q_OBJECT
 public:

@@ -29,6 +29,7 @@
 namespace kvimage
 {
 constexpr int FreeTransform = 101, MoveTool = 4;
+constexpr int NavigatorHeight = 175, ColorsHeight = 135;
 
 static TForm1* mainwindow = nullptr;
 
@@ -62,8 +63,10 @@ TForm1::TForm1() : state(new TState(*this))
     state->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);
     setCentralWidget(state->area);
     connect(state->area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
-        if (window)
+        if (window) {
             static_cast<TForm2*>(window)->FormActivate();
+            ShowWindowListTip(*this);
+        }
         state->update.start();
     });
 
@@ -127,32 +130,31 @@ void TForm1::MakePalettes()
     state->colors = new TCor(*this);
     state->layers = new THistory(*this);
     state->mask = new TForm29(*this);
-    const std::initializer_list<TPalette*> palettes{state->tools, state->navigator, state->colors,
-                                                    state->layers};
+    const std::initializer_list<TPaletteWindow*> palettes{state->tools, state->navigator, state->colors,
+                                                          state->layers};
 
     // A palette that comes back takes its own place again.
-    const auto Dock = [this](TPalette* palette) {
+    const auto Dock = [this](TPaletteWindow* palette) {
         if (palette->Column == Qt::LeftDockWidgetArea) {
             addDockWidget(palette->Column, palette);
             return;
         }
-        for (TPalette* next :
-             std::initializer_list<TPalette*>{state->navigator, state->colors, state->layers})
+        for (TPaletteWindow* next :
+             std::initializer_list<TPaletteWindow*>{state->navigator, state->colors, state->layers})
             if (!next->isFloating() && !next->isHidden())
                 addDockWidget(next->Column, next);
+        ArrangeColumn(NavigatorHeight, ColorsHeight);
     };
-    for (TPalette* palette : palettes) {
+    for (TPaletteWindow* palette : palettes) {
         addDockWidget(palette->Column, palette);
         connect(palette, &QDockWidget::topLevelChanged, this, [=](bool floating) {
             if (!floating)
                 QTimer::singleShot(0, palette, [=] { Dock(palette); });
         });
     }
-    resizeDocks({state->navigator, state->colors, state->layers}, {165, 130, 400}, Qt::Vertical);
-
     // The items of the view menu follow the palettes.
-    const auto Follow = [this](TPalette* palette, QStringList items) {
-        connect(palette, &TPalette::Hidden, this, [=, this] {
+    const auto Follow = [this](TPaletteWindow* palette, QStringList items) {
+        connect(palette, &TPaletteWindow::Hidden, this, [=, this] {
             for (const QString& item : items)
                 Item(item)->setChecked(false);
         });
@@ -166,6 +168,12 @@ void TForm1::MakePalettes()
             [=, this](int page) { Item(pages[page])->setChecked(true); });
     connect(state->layers, &THistory::PageChanged, this,
             [=, this](int page) { Item(lists[page])->setChecked(true); });
+}
+
+void TForm1::ArrangeColumn(int navigator, int colors)
+{
+    resizeDocks({state->navigator, state->colors, state->layers}, {navigator, colors, height()},
+                Qt::Vertical);
 }
 
 TTools& TForm1::Tools() const
@@ -242,8 +250,12 @@ void TForm1::BeforeCommand()
             SetToolCode(MoveTool);
         }
     }
-    if (const QAction* item = CommandSender())
+    // Once for each run, however many steps of the command begin here.
+    QAction* const item = CommandSender();
+    if (item && !item->property("Tipped").toBool()) {
+        item->setProperty("Tipped", true);
         ShowMenuTip(*this, *item);
+    }
 }
 
 void TForm1::UpdateMenus()
@@ -278,20 +290,27 @@ static const std::pair<const char*, const char*> CheckSettings[] = {
 
 void TForm1::FirstShow()
 {
+    resizeDocks({state->navigator}, {state->navigator->minimumWidth()}, Qt::Horizontal);
+    ArrangeColumn(NavigatorHeight, ColorsHeight);
     state->tools->SetForeColor(RegReadInt("Application", "ForeColor", clBlack));
     state->tools->SetBackColor(RegReadInt("Application", "BackColor", clWhite));
     state->colors->Select(state->tools->ForeColor());
     for (const auto& [setting, item] : CheckSettings)
         Item(item)->setChecked(RegReadInt("Application", setting, 0) != 0);
 
-    // Where other programs find this one and its content.
-    const auto Publish = [](const QString& name, const QString& value) {
-        if (RegReadStr("Path", name, {}) != value)
-            RegWriteStr("Path", name, value);
+    const auto Keep = [](const char* section, const char* name, const QString& value) {
+        if (RegReadStr(section, name, {}) != value)
+            RegWriteStr(section, name, value);
     };
-    Publish("AppEXE", QCoreApplication::applicationFilePath());
+    const int processors = QThread::idealThreadCount();
+    if (processors > 1)
+        Keep("Application", "ThreadCount", QString::number(processors));
+    else
+        Keep("Application", "UseThread", "0");
+    // Where other programs find this one and its content.
+    Keep("Path", "AppEXE", QCoreApplication::applicationFilePath());
     for (const char* folder : {"Effect", "Custom", "PlugIn", "PenStyle", "Mask", "Image"})
-        Publish(folder, ProgramPath() + folder + '/');
+        Keep("Path", folder, ProgramPath() + folder + '/');
 
     RunStartSteps(*this, [this](const QString& text) { SetStatus(0, text); });
     SetStatus(0, "就绪");
@@ -315,7 +334,10 @@ void TForm1::closeEvent(QCloseEvent* event)
 
 void TForm1::resizeEvent(QResizeEvent* event)
 {
+    const int navigator = state->navigator->height(), colors = state->colors->height();
     QMainWindow::resizeEvent(event);
+    if (state->shown)
+        ArrangeColumn(navigator, colors);
     state->options->HideSelectionSize();
 }
 

@@ -109,6 +109,7 @@ private:
     void MakeBars();
     void MakePalettes();
     void FirstShow();
+    void ArrangeColumn(int navigator, int colors); // their heights; the layers take the rest
     bool ForwardKey(QKeyEvent& event);
 
     struct TState;

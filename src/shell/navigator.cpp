@@ -63,7 +63,7 @@ void TThumbnail::mouseMoveEvent(QMouseEvent* event)
         MoveTo(event->position().toPoint());
 }
 
-TOpn::TOpn(TForm1& main) : TPalette(&main, "TOpn", "缩略图与信息", Qt::RightDockWidgetArea), main(main)
+TOpn::TOpn(TForm1& main) : TPaletteWindow(&main, "TOpn", "缩略图与信息", Qt::RightDockWidgetArea), main(main)
 {
     pages = Named(new QTabWidget(this), "PageControl1");
     pages->setDocumentMode(true);
@@ -72,6 +72,7 @@ TOpn::TOpn(TForm1& main) : TPalette(&main, "TOpn", "缩略图与信息", Qt::Rig
     pages->addTab(MakeLayer(), "图层位置");
     connect(pages, &QTabWidget::currentChanged, this, &TOpn::PageChanged);
     setWidget(pages);
+    setMinimumWidth(212);
     EnableControls(false);
 }
 
@@ -122,6 +123,8 @@ QWidget* TOpn::MakePointer()
     int row = 0;
     const auto Add = [&](const char* name, const char* text, int columns) {
         auto* label = Text(page, name, text);
+        label->setSizePolicy(QSizePolicy::Ignored,
+                             QSizePolicy::Preferred); // long numbers do not widen the column
         grid->addWidget(label, row++, 0, 1, columns);
         return label;
     };
@@ -201,6 +204,8 @@ void TOpn::WriteZoom(double zoom)
     writing = true;
     if (Edit1->text().toDouble() != zoom * 100) // what the user types stays as it is
         Edit1->setText(NumberText(zoom * 100));
+    if (!Edit1->hasFocus())
+        Edit1->setCursorPosition(0);
     writing = false;
 }
 

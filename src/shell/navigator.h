@@ -44,7 +44,7 @@ private:
 };
 
 // The navigator: thumbnail and zoom, the colour under the pointer, the position of the layer.
-class TOpn : public TPalette
+class TOpn : public TPaletteWindow
 {
     Q_OBJECT
 public:

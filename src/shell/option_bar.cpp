@@ -21,6 +21,8 @@ static const QStringList DrawModeNames{"复制笔", "非复制笔", "异或笔",
                                        "或非笔", "非或笔",   "与笔",   "非与笔", "与笔非", "与非笔"};
 static const QStringList FillNames{"透明",       "实线",       "水平直线", "垂直直线",
                                    "上斜对角线", "下斜对角线", "十字线",   "交叉对角线"};
+static const QStringList SizeButtons{"Button5", "Button6", "Button7"};
+
 // The five selection modes of the panels that select.
 struct TModeButtons
 {
@@ -337,7 +339,7 @@ void TOptionBar::Connect()
             if (TForm2* document = main.ActiveDocument())
                 document->qzImg->SelRgn.nOptimize = on;
         });
-    for (const char* name : {"Button5", "Button6", "Button7"}) {
+    for (const QString& name : SizeButtons) {
         auto* button = Control<QPushButton>(name);
         connect(button, &QPushButton::clicked, this, [this, button] { ToggleSelectionSize(button); });
     }
@@ -378,6 +380,13 @@ void TOptionBar::ToggleSelectionSize(QWidget* button)
 void TOptionBar::HideSelectionSize()
 {
     size->hide();
+}
+
+void TOptionBar::Pressed(QWidget* target)
+{
+    const bool opener = SizeButtons.contains(target->objectName());
+    if (size->isVisible() && !opener && target != size && !size->isAncestorOf(target))
+        HideSelectionSize();
 }
 
 void TOptionBar::KeepBrushRatio(bool widthchanged)

@@ -22,7 +22,8 @@ public:
     void UnVisibleControl();        // no panel
     QWidget* VisiblePanel() const;  // null without one
     void HideSelectionSize();
-    QString BalanceHint() const; // what the white balance tool asks for
+    void Pressed(QWidget* target); // somewhere in the program: closes what has dropped down
+    QString BalanceHint() const;   // what the white balance tool asks for
 
     // By its given name; T is its class.
     template <class T = QWidget> T* Control(const QString& name) const

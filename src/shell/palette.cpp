@@ -7,7 +7,8 @@
 
 namespace kvimage
 {
-TPalette::TPalette(QWidget* parent, const QString& name, const QString& caption, Qt::DockWidgetArea column)
+TPaletteWindow::TPaletteWindow(QWidget* parent, const QString& name, const QString& caption,
+                               Qt::DockWidgetArea column)
     : QDockWidget(caption, parent), Column(column)
 {
     setObjectName(name);
@@ -32,13 +33,13 @@ TPalette::TPalette(QWidget* parent, const QString& name, const QString& caption,
     connect(close, &QToolButton::clicked, this, &QWidget::close);
 }
 
-void TPalette::showEvent(QShowEvent* event)
+void TPaletteWindow::showEvent(QShowEvent* event)
 {
     QDockWidget::showEvent(event);
     emit Shown();
 }
 
-void TPalette::hideEvent(QHideEvent* event)
+void TPaletteWindow::hideEvent(QHideEvent* event)
 {
     QDockWidget::hideEvent(event);
     if (!event->spontaneous() && isHidden())

@@ -5,11 +5,11 @@
 namespace kvimage
 {
 // A small window that lives in one of the two columns beside the documents and can be pulled out of it.
-class TPalette : public QDockWidget
+class TPaletteWindow : public QDockWidget
 {
     Q_OBJECT
 public:
-    TPalette(QWidget* parent, const QString& name, const QString& caption, Qt::DockWidgetArea column);
+    TPaletteWindow(QWidget* parent, const QString& name, const QString& caption, Qt::DockWidgetArea column);
 
     const Qt::DockWidgetArea Column;
 

@@ -6,7 +6,6 @@
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
 #include "shell/tips.h"
-#include "ui/balloon_tip.h"
 #include "ui/color_box.h"
 #include "ui/color_dialog.h"
 #include "ui/color_swatch.h"
@@ -113,7 +112,7 @@ static const TVariants Variants[] = {
     {17, "PopupMenu3", {{17, nullptr}, {22, nullptr}, {23, nullptr}, {24, nullptr}, {27, nullptr}}},
 };
 
-TTools::TTools(TForm1& main) : TPalette(&main, "TTools", "工具箱", Qt::LeftDockWidgetArea), main(main)
+TTools::TTools(TForm1& main) : TPaletteWindow(&main, "TTools", "工具箱", Qt::LeftDockWidgetArea), main(main)
 {
     auto* body = new QWidget(this);
     auto* column = new QVBoxLayout(body);
@@ -175,7 +174,6 @@ void TTools::MakeButtons(QWidget* panel)
 // A click by the user: a second one lets the tool go.
 void TTools::Click(QToolButton* button)
 {
-    CloseBalloonTip();
     const int code = button->property("Tag").toInt();
     if (auto* menu = button->findChild<QMenu*>()) {
         // The tool is in use at once; its options come with the choice.
@@ -290,7 +288,6 @@ void TTools::SwapColors()
 
 void TTools::FrCorPanelClick()
 {
-    CloseBalloonTip();
     TColor color = ForeColor();
     static bool filled = false;
     if (!std::exchange(filled, true))
@@ -305,7 +302,6 @@ void TTools::FrCorPanelClick()
 
 void TTools::BkCorPanelClick()
 {
-    CloseBalloonTip();
     TColor color = BackColor();
     if (ChooseColor(&main, color))
         SetBackColor(color);

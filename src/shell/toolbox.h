@@ -14,7 +14,7 @@ namespace kvimage
 class TForm1;
 
 // The toolbox: tools in two columns, the two colours below them.
-class TTools : public TPalette
+class TTools : public TPaletteWindow
 {
     Q_OBJECT
 public:

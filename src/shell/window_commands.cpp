@@ -5,7 +5,6 @@
 #include "shell/main_window.h"
 #include "shell/navigator.h"
 #include "shell/toolbox.h"
-#include "ui/balloon_tip.h"
 
 #include <QAction>
 #include <QMdiArea>
@@ -75,7 +74,6 @@ static void A1Click(TForm1& main)
 
 static void mnuWindowsClick(TForm1& main)
 {
-    CloseBalloonTip();
     QMenu* menu = main.PopupMenu("mnuWindows");
     for (QAction* item : menu->actions())
         if (item->data().isValid())

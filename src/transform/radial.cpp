@@ -19,8 +19,6 @@ struct TTarget
 
 // ---- Where the pixels of a row come from
 
-constexpr double Outside = -1; // no source: the pixel keeps its value
-
 struct TCircle
 {
     int cx, cy, radius;
@@ -30,30 +28,38 @@ struct TCircle
           radius(std::min(picture.Width(), picture.Height()) / 2)
     {
     }
+
+    // How far the pixels nearer to the centre than the radius reach to both sides; below 0 for none.
+    int Reach(int y) const
+    {
+        const int64_t left = int64_t(radius) * radius - int64_t(y - cy) * (y - cy);
+        return left > 0 ? int(std::ceil(std::sqrt(double(left)))) - 1 : -1;
+    }
 };
 
 // The distance from the centre goes by a logarithm or by its inverse. Angles are held in single precision:
-// the exact rays are turned by the error of that.
+// the exact rays are turned by the error of that. The centre has no ray and stays as it is.
 template <bool Bulge, bool Whole>
-KV_FAST void PinchRow(const TCircle& circle, double k, int y, int width, double* X, double* Y)
+KV_FAST void PinchRow(const TCircle& circle, double k, int y, int first, int last, double* X, double* Y)
 {
     const double K = circle.radius / std::log(k * circle.radius + 1), dy = y - circle.cy;
-    for (int x = 0; x < width; ++x) {
+    for (int x = first; x < last; ++x) {
         const double dx = x - circle.cx, r = std::sqrt(dx * dx + dy * dy), angle = atan2(dy, dx);
         const double error = float(angle) - angle, slack = error * error / 2;
-        const double stretch = (Bulge ? (exp(r / K) - 1) / k : K * log(k * r + 1)) / (r > 0 ? r : 1);
+        const double stretch = (Bulge ? (exp(r / K) - 1) / k : K * log(k * r + 1)) / r;
         const double sx = stretch * (dx - dy * error - dx * slack),
                      sy = stretch * (dy + dx * error - dy * slack);
-        X[x] = r < circle.radius ? circle.cx + (Whole ? std::nearbyint(sx) : sx) : Outside;
+        X[x] = circle.cx + (Whole ? std::nearbyint(sx) : sx);
         Y[x] = circle.cy + (Whole ? std::nearbyint(sy) : sy);
     }
 }
 
 // The rows of a picture that stands on its head become rings, its columns rays.
-KV_FAST void PolarRow(const TCircle& circle, int width, int height, int y, double* X, double* Y)
+KV_FAST void PolarRow(const TCircle& circle, int width, int height, int y, int first, int last, double* X,
+                      double* Y)
 {
     const double dy = y - circle.cy;
-    for (int x = 0; x < width; ++x) {
+    for (int x = first; x < last; ++x) {
         const double dx = x - circle.cx, r = std::sqrt(dx * dx + dy * dy);
         X[x] = circle.cx + float(atan2(dx, dy)) * double(width) / (2 * std::numbers::pi);
         Y[x] = height - 1 - r * height / circle.radius;
@@ -114,8 +120,14 @@ inline TBicubic::TNeighbours(const TBitmap& grid, int left, int top, double fx, 
       down{-fy * (1 - fy) * (1 - fy), 1 - 2 * fy * fy + fy * fy * fy, fy * (1 + fy - fy * fy),
            -fy * fy * (1 - fy)}
 {
-    for (int i = 0; i < 16; ++i)
-        pixels[i] = Pixel(grid, left + i % 4 - 1, top + i / 4 - 1);
+    int columns[4];
+    for (int i = 0; i < 4; ++i)
+        columns[i] = Clamp(left + i - 1, 0, grid.Width() - 1);
+    for (int j = 0; j < 4; ++j) {
+        const uint8_t* const row = grid.Row(Clamp(top + j - 1, 0, grid.Height() - 1));
+        for (int i = 0; i < 4; ++i)
+            std::memcpy(&pixels[4 * j + i], row + 4 * columns[i], 4);
+    }
 }
 
 // The four channels of a pixel at once.
@@ -123,11 +135,12 @@ using TInts = int32_t __attribute__((vector_size(16)));
 using TReals = double __attribute__((vector_size(32)));
 
 template <int Lines>
-KV_FAST void MixRow(const TBitmap& grid, const double* X, const double* Y, const TTarget& target, int y)
+KV_FAST void MixRow(const TBitmap& grid, const double* X, const double* Y, const TTarget& target, int y,
+                    int first, int last)
 {
     TPixel* const colors = target.colors ? target.colors->Pixels(y) : nullptr;
     uint8_t* const alpha = target.alpha ? target.alpha->Row(y) : nullptr;
-    for (int x = 0; x < grid.Width(); ++x) {
+    for (int x = first; x < last; ++x) {
         if (!(X[x] >= 0 && X[x] < grid.Width() && Y[x] >= 0 && Y[x] < grid.Height()))
             continue;
         const int left = int(X[x]), top = int(Y[x]);
@@ -153,15 +166,23 @@ KV_FAST void MixRow(const TBitmap& grid, const double* X, const double* Y, const
     }
 }
 
-// Rewrites the target from the positions that a row function gives.
+// Rewrites the target in tiles, so that the source pixels of one stay in the cache. positions(y, first, last,
+// X, Y) gives the sources of a row and may narrow its ends.
 template <int Lines, class F>
 void Remap(const TBitmap& grid, const TTarget& target, int threads, F&& positions)
 {
-    RunBands(grid.Height(), threads, [&](int first, int last) {
-        std::vector<double> X(grid.Width()), Y(grid.Width());
-        for (int y = first; y < last; ++y) {
-            positions(y, X.data(), Y.data());
-            MixRow<Lines>(grid, X.data(), Y.data(), target, y);
+    constexpr int TileWidth = 128, TileHeight = 32;
+    const int width = grid.Width();
+    RunBands(grid.Height(), threads, [&](int top, int bottom) {
+        std::vector<double> X(width), Y(width);
+        for (; top < bottom; top += TileHeight) {
+            for (int left = 0; left < width; left += TileWidth) {
+                for (int y = top; y < std::min(top + TileHeight, bottom); ++y) {
+                    int first = left, last = std::min(left + TileWidth, width);
+                    positions(y, first, last, X.data(), Y.data());
+                    MixRow<Lines>(grid, X.data(), Y.data(), target, y, first, last);
+                }
+            }
         }
     });
 }
@@ -172,8 +193,11 @@ void Pinch(const TBitmap& grid, const TTarget& target, int value, int threads)
 {
     const TCircle circle(grid);
     const auto row = value > 0 ? PinchRow<true, Whole> : PinchRow<false, Whole>;
-    Remap<Lines>(grid, target, threads, [&](int y, double* X, double* Y) {
-        row(circle, std::abs(value) * 0.001, y, grid.Width(), X, Y);
+    Remap<Lines>(grid, target, threads, [&](int y, int& first, int& last, double* X, double* Y) {
+        const int reach = circle.Reach(y);
+        first = std::max(first, circle.cx - reach);
+        last = std::min(last, circle.cx + reach + 1);
+        row(circle, std::abs(value) * 0.001, y, first, last, X, Y);
     });
 }
 
@@ -202,9 +226,9 @@ void Polar(const TBitmap& grid, const TTarget& target, uint8_t extra, int thread
 {
     const TCircle circle(grid);
     const int width = grid.Width(), height = grid.Height();
-    Remap<1>(grid, target, threads, [&](int y, double* X, double* Y) {
-        PolarRow(circle, width, height, y, X, Y);
-        for (int x = 0; extra == RepeatEdge && x < width; ++x) {
+    Remap<1>(grid, target, threads, [&](int y, int first, int last, double* X, double* Y) {
+        PolarRow(circle, width, height, y, first, last, X, Y);
+        for (int x = first; extra == RepeatEdge && x < last; ++x) {
             X[x] = X[x] < 0 ? 0 : X[x] >= width ? width - 1 : X[x];
             Y[x] = Y[x] < 0 ? 0 : Y[x] >= height ? height - 1 : Y[x];
         }

@@ -468,9 +468,9 @@ bool LayerToTiXingHV(TqzImageVcl& img, int index, const TBitmap& srcbmp, const T
                        constexpr decltype(&TiXingWarp8Top) alpha[] = {TiXingWarp8Top, TiXingWarp8Left,
                                                                       TiXingWarp8Bottom, TiXingWarp8Right};
                        if constexpr (channels == 3)
-                           colors[opn](source, target, BkCor, side, false);
+                           colors[opn](source, target, BkCor, side, false, img.Threads());
                        else
-                           alpha[opn](source, target, clBlack, side);
+                           alpha[opn](source, target, clBlack, side, img.Threads());
                    });
 }
 
@@ -503,8 +503,8 @@ bool layerToPingXingSiBianXingEx(TqzImageVcl& img, int index, const TBitmap& Src
         return false;
     return Attempt([&] {
         TBitmap data, alpha;
-        if (!ShearBitmap24(SrcBmp, data, Cls ? bkCor : clWhite, HValue, VValue, true) ||
-            !ShearBitmap8(SrcMark, alpha, ClsMark ? clBlack : clWhite, HValue, VValue))
+        if (!ShearBitmap24(SrcBmp, data, Cls ? bkCor : clWhite, HValue, VValue, true, img.Threads()) ||
+            !ShearBitmap8(SrcMark, alpha, ClsMark ? clBlack : clWhite, HValue, VValue, img.Threads()))
             return false;
         img.Layers[index].Data = std::move(data);
         img.Layers[index].mark8 = std::move(alpha);

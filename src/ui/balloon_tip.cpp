@@ -80,7 +80,8 @@ private:
         const double foot = std::clamp<double>(arrow, 8, width() - 24);
         QPainterPath box, tip;
         box.addRoundedRect(QRectF(QPointF(inset, top), QPointF(width() - inset, bottom)), 4, 4);
-        tip.addPolygon(QPolygonF{{foot + inset, edge}, {arrow + inset, end}, {foot + 14 - inset, edge}, {foot + inset, edge}});
+        tip.addPolygon(QPolygonF{
+            {foot + inset, edge}, {arrow + inset, end}, {foot + 14 - inset, edge}, {foot + inset, edge}});
         return box.united(tip);
     }
 

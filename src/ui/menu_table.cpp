@@ -56,6 +56,7 @@ QAction* TMenuTable::MakeItem(const TRow& row, const QStringList& needs)
     item->setVisible(!row.State.contains("hidden"));
     item->setMenuRole(QAction::NoRole);
     if (row.Caption == "-") {
+        item->setText({});
         item->setSeparator(true);
         return item;
     }

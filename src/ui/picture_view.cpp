@@ -23,6 +23,8 @@ static QRect Rect(const TRect& box)
 TPictureView::TPictureView(QWidget* parent) : QAbstractScrollArea(parent)
 {
     setFrameShape(QFrame::NoFrame);
+    horizontalScrollBar()->setSingleStep(20);
+    verticalScrollBar()->setSingleStep(20);
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
 }
@@ -36,8 +38,11 @@ void TPictureView::SetImage(TqzImageVcl* image)
 
 TSize TPictureView::Range() const
 {
-    const TSize picture = img ? TSize{img->View.width + 2 * Margin, img->View.height + 2 * Margin} : TSize{};
-    return {std::max(picture.width, viewport()->width()), std::max(picture.height, viewport()->height())};
+    const QSize client = viewport()->size();
+    if (!img)
+        return {client.width(), client.height()};
+    return {std::max(img->View.width + 2 * Margin, client.width()),
+            std::max(img->View.height + 2 * Margin, client.height())};
 }
 
 TPoint TPictureView::Position() const
@@ -83,25 +88,24 @@ TRect TPictureView::Visible() const
 
 void TPictureView::SetRanges()
 {
-    const TSize range = Range();
-    const QSize client = viewport()->size();
+    const QSize client = viewport()->size(), most = maximumViewportSize();
+    const int width = img->View.width + 2 * Margin, height = img->View.height + 2 * Margin;
+    const bool fits = width <= most.width() && height <= most.height(); // once both bars are gone
     horizontalScrollBar()->setPageStep(client.width());
     verticalScrollBar()->setPageStep(client.height());
-    horizontalScrollBar()->setSingleStep(20);
-    verticalScrollBar()->setSingleStep(20);
-    horizontalScrollBar()->setRange(0, range.width - client.width());
-    verticalScrollBar()->setRange(0, range.height - client.height());
+    horizontalScrollBar()->setRange(0, fits ? 0 : std::max(0, width - client.width()));
+    verticalScrollBar()->setRange(0, fits ? 0 : std::max(0, height - client.height()));
 }
 
 void TPictureView::Layout()
 {
     if (img) {
-        const TSize before{img->View.width, img->View.height};
         img->RefZoom();
-        if (zoom != img->ZoomValue || before != TSize{img->View.width, img->View.height}) {
+        const TSize now{img->View.width, img->View.height};
+        if (zoom != img->ZoomValue || size != now)
             img->View.bitmap = {};
-            zoom = img->ZoomValue;
-        }
+        zoom = img->ZoomValue;
+        size = now;
         SetRanges();
         Follow();
     }

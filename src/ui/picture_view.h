@@ -50,7 +50,8 @@ protected:
 
 private:
     TqzImageVcl* img = nullptr;
-    double zoom = 0;    // of the bitmap
+    double zoom = 0;    // at which the bitmap was drawn,
+    TSize size;         // and that of the whole view
     bool waits = false; // the second scroll bar moves too
     QPoint way;         // scrolled, but not yet shown
 

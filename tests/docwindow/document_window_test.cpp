@@ -5,6 +5,7 @@
 #include "ui/message.h"
 #include "ui/picture_view.h"
 
+#include <QAction>
 #include <QTest>
 #include <gmock/gmock.h>
 
@@ -111,6 +112,33 @@ TEST_F(DocumentWindow, HandsAStrokeToTheToolThatBeganIt)
     EXPECT_THAT(steps, ElementsAre("press 1,1", "release 1,1", "remove", "finish", "press 2,2"));
 }
 
+TEST_F(DocumentWindow, ChoosesToolsByLettersAndRemembersTheirGroups)
+{
+    const auto after = [&](int key, Qt::KeyboardModifiers shift = {}) {
+        document->FormKeyDown(key, shift);
+        return main.ToolCode();
+    };
+    EXPECT_EQ(after(Qt::Key_G), 17);
+    for (const int code : {22, 23, 24, 27, 17, 22})
+        EXPECT_EQ(after(Qt::Key_G, Qt::ShiftModifier), code);
+    EXPECT_EQ(after(Qt::Key_V), 4);
+    EXPECT_EQ(after(Qt::Key_Z, Qt::ControlModifier), 4);
+    main.SetToolCode(3);
+    EXPECT_EQ(after(Qt::Key_B), 21);
+    EXPECT_EQ(after(Qt::Key_M), 3);
+}
+
+TEST_F(DocumentWindow, BorrowsTheMoveToolWhileCtrlIsHeld)
+{
+    for (const auto& [atrelease, code] : {std::pair{Qt::ControlModifier, TestTool}, {Qt::NoModifier, 4}}) {
+        Press(10, 10, Qt::ControlModifier);
+        EXPECT_EQ(document->ToolCode(), 4);
+        Release(10, 10, atrelease);
+        EXPECT_EQ(document->ToolCode(), code);
+    }
+    EXPECT_THAT(steps, ElementsAre());
+}
+
 TEST_F(DocumentWindow, PicksUpAGuideInsteadOfStartingTheTool)
 {
     img->CKLines = {{1, 50}, {0, 60}};
@@ -126,6 +154,22 @@ TEST_F(DocumentWindow, PicksUpAGuideInsteadOfStartingTheTool)
     Press(95, 10);
     Release(95, 10);
     EXPECT_THAT(steps, ElementsAre("press 90,10", "release 90,10"));
+}
+
+TEST_F(DocumentWindow, TakesOneGuideOutOfARuler)
+{
+    main.Item("N360")->setChecked(true);
+    document->FormShow();
+    auto* const ruler = document->findChild<QWidget*>("kvRuler1");
+    QTest::mousePress(ruler, Qt::LeftButton, {}, {10, 3});
+    QTest::mouseMove(ruler, {10, 20});
+    EXPECT_THAT(img->CKLines, ElementsAre());
+    const int top = ruler->mapFromGlobal(document->View().viewport()->mapToGlobal(At(0, 0))).y();
+    for (const int y : {30, 40})
+        QTest::mouseMove(ruler, {10, top + y});
+    QTest::mouseRelease(ruler, Qt::LeftButton, {}, {10, top + 40});
+    EXPECT_THAT(img->CKLines, ElementsAre(TGuide{0, 40}));
+    EXPECT_THAT(steps, ElementsAre());
 }
 
 TEST_F(DocumentWindow, SnapsByScreenPixelsAndAsTheKeysSay)

@@ -31,12 +31,12 @@ TOperation OnMask(auto draw)
 
 TOperation Warp8(auto warp)
 {
-    return [=](TScene& s) { warp(s.src8, s.dst, s.Color(0), s.Int(1)); };
+    return [=](TScene& s) { warp(s.src8, s.dst, s.Color(0), s.Int(1), 2); };
 }
 
 TOperation Warp24(auto warp)
 {
-    return [=](TScene& s) { warp(s.src, s.dst, s.Color(0), s.Int(1), s.Bool(2)); };
+    return [=](TScene& s) { warp(s.src, s.dst, s.Color(0), s.Int(1), s.Bool(2), 2); };
 }
 
 TOperation Gradient(auto fill)

@@ -260,3 +260,46 @@ TEST(Start, RegistersFileTypesForTheUser)
     EXPECT_EQ(Programs("image/png"), "other.desktop;");
     EXPECT_EQ(QuotedCommand("/a b/100%\"$x"), "\"/a b/100%%\\\\\"\\\\$x\"");
 }
+
+TEST(MainWindow, ForwardsKeysThatNoEntryUses)
+{
+    TForm1 main;
+    ToolTipHidden = true;
+    main.show();
+    Open(main, 1);
+    QApplication::setActiveWindow(&main);
+    main.Tools().SetForeColor(0x123456);
+
+    auto* entry = main.OptionBar().Control<TSpinEdit>("opnEdit4");
+    main.SetToolCode(8);
+    entry->setFocus();
+    ASSERT_TRUE(entry->hasFocus());
+    QTest::keyClick(entry, Qt::Key_B);
+    QTest::keyClick(entry, Qt::Key_D);
+    EXPECT_EQ(main.ToolCode(), 8);
+    EXPECT_EQ(main.Tools().ForeColor(), 0x123456);
+
+    auto* list = main.LayersPalette().findChild<QTreeWidget*>("Lv");
+    list->setFocus();
+    QTest::keyClick(list, Qt::Key_B, Qt::ControlModifier);
+    EXPECT_EQ(main.ToolCode(), 8);
+    QTest::keyClick(list, Qt::Key_B);
+    EXPECT_EQ(main.ToolCode(), 21);
+}
+
+TEST(MainWindow, TakesPalettesBackInTheirOrder)
+{
+    TForm1 main;
+    main.resize(1366, 768);
+    main.show();
+    for (TPaletteWindow* palette :
+         std::initializer_list<TPaletteWindow*>{&main.Navigator(), &main.ColorTable()}) {
+        palette->setFloating(true);
+        QTest::qWait(20);
+        palette->setFloating(false);
+        QTest::qWait(20);
+        EXPECT_LT(main.Navigator().y(), main.ColorTable().y());
+        EXPECT_LT(main.ColorTable().y(), main.LayersPalette().y());
+        EXPECT_GT(main.LayersPalette().height(), main.ColorTable().height());
+    }
+}

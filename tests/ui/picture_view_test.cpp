@@ -63,3 +63,19 @@ TEST(PictureView, CentersASmallPictureAndScrollsALargeOneWithItsMargin)
     const QSize client = view.viewport()->size();
     EXPECT_EQ(view.Corner(), (TPoint{client.width() - 16 - 1000, client.height() - 16 - 500}));
 }
+
+TEST(PictureView, LosesItsScrollBarsWhenThePictureFitsWithoutThem)
+{
+    TqzImageVcl img;
+    ASSERT_TRUE(img.CreatePicLayers(true, clWhite, 24, 260, 160));
+    TPictureView view;
+    view.resize(300, 200);
+    view.SetImage(&img);
+    view.show();
+    for (const double zoom : {5.0, 1.0}) {
+        img.ZoomValue = zoom;
+        view.Layout();
+    }
+    EXPECT_EQ(view.viewport()->size(), QSize(300, 200));
+    EXPECT_EQ(view.Corner(), (TPoint{20, 20}));
+}
