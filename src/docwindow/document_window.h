@@ -44,7 +44,7 @@ public:
     // The same without effects: recomposes and repaints all.
     void RefreshAll();
 
-    // input.cpp: events to tools
+    // input.cpp, keys.cpp: events to tools
     int ToolCode() const;
     void SetToolCode(int code);
     TTool* CurrentTool() const; // null without one
@@ -55,13 +55,13 @@ public:
     void FormMouseWheel(int delta, const QPoint& position, bool modified); // position in the viewport
     void qzImgDblClick();                                                  // completes an open outline
 
-    // guides.cpp: positions that snap; Ctrl holds the snapping off or on as the guide settings say
-    void ApplyCKLine(int& x, int& y, Qt::KeyboardModifiers Shift); // a pointer, view coordinates
-    void ApplyCKLineSel(int& x, int& y,
-                        Qt::KeyboardModifiers Shift); // a selection's origin, picture coordinates
-    void ApplyCKLineLayer(int& x, int& y,
-                          Qt::KeyboardModifiers Shift); // a layer's position, picture coordinates
-    void ApplyMV(int& x, int& y) const;                 // the centre of a handle, view coordinates
+    // guides.cpp: positions that snap; Ctrl holds the snapping off or on as the guide settings say. A pointer
+    // and the centre of a handle are in view coordinates, the place of a selection or a layer in those of the
+    // picture.
+    void ApplyCKLine(int& x, int& y, Qt::KeyboardModifiers Shift);
+    void ApplyCKLineSel(int& x, int& y, Qt::KeyboardModifiers Shift);
+    void ApplyCKLineLayer(int& x, int& y, Qt::KeyboardModifiers Shift);
+    void ApplyMV(int& x, int& y) const;
 
     // transform.cpp: handles around the selection or the layer
     void clearmvsh();                     // ends the transform
@@ -107,7 +107,7 @@ protected:
 
 private:
     bool FormCloseQuery();
-    void PlaceLayer(int left, int top); // the current one
+    void PlaceLayer(int left, int top);                     // the current one
     void DropFiles(const QStringList& files, TPoint point); // view coordinates
     void DropPicture(QAbstractItemView& list, TPoint point);
 

@@ -1,5 +1,4 @@
 #include "docwindow/document_window.h"
-#include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/mask_thumbnail.h"
@@ -69,7 +68,7 @@ void TForm1::SetLayerAlphaValue(int index, double Value)
     QElapsedTimer timer;
     timer.start();
     document->RefreshAll();
-    if (RegReadInt("Application", "ShowDoWorkTime", 0) != 0)
+    if (Setting("Application", "ShowDoWorkTime", 0) != 0)
         SetStatus(2, QString("%1 毫秒").arg(timer.elapsed()));
     document->docchanged = true;
 }

@@ -38,11 +38,38 @@ TForm1& MainWindow()
     return *mainwindow;
 }
 
+int Setting(const QString& section, const QString& name, int otherwise)
+{
+    try {
+        return RegReadInt(section, name, otherwise);
+    } catch (const std::runtime_error&) {
+        return otherwise;
+    }
+}
+
 TForm1::TState::TState(TForm1& main)
     : menus(main, ":/shell/menus.tsv", FindCommand, [&main](QAction& item) { RunHandler(main, item); })
 {
     update.setSingleShot(true);
     connect(&update, &QTimer::timeout, &main, &TForm1::UpdateMenus);
+}
+
+// What this machine and this installation are, for documents and for other programs.
+static void PublishSettings()
+{
+    const auto Keep = [](const char* section, const char* name, const QString& value) {
+        if (RegReadStr(section, name, {}) != value)
+            RegWriteStr(section, name, value);
+    };
+    const int processors = QThread::idealThreadCount();
+    if (processors > 1)
+        Keep("Application", "ThreadCount", QString::number(processors));
+    else
+        Keep("Application", "UseThread", "0");
+    // Where other programs find this one and its content.
+    Keep("Path", "AppEXE", QCoreApplication::applicationFilePath());
+    for (const char* folder : {"Effect", "Custom", "PlugIn", "PenStyle", "Mask", "Image"})
+        Keep("Path", folder, ProgramPath() + folder + '/');
 }
 
 TForm1::TForm1() : state(new TState(*this))
@@ -51,12 +78,7 @@ TForm1::TForm1() : state(new TState(*this))
     setObjectName("TForm1");
     setWindowTitle("Korvane图像处理系统 7.8 标准版");
     setAcceptDrops(true);
-    ToolTipHidden = RegReadInt("Application", "HideToolTip", 0) != 0;
-    const int processors = QThread::idealThreadCount();
-    if (processors <= 1)
-        RegWriteInt("Application", "UseThread", 0);
-    else if (RegReadInt("Application", "ThreadCount", 0) != processors)
-        RegWriteInt("Application", "ThreadCount", processors);
+    ToolTipHidden = Setting("Application", "HideToolTip", 0) != 0;
 
     state->area = new QMdiArea(this);
     state->area->setBackground(palette().color(QPalette::Mid));
@@ -106,8 +128,7 @@ void TForm1::MakeBars()
     state->menus.Fill(*state->ToolBar1, "ToolBar1");
     const QList<QAction*> buttons = state->ToolBar1->actions();
     for (int i = 0; i < buttons.size(); i++)
-        buttons[i]->setVisible(RegReadInt("ToolBar", QString("Button%1").arg(i), buttons[i]->isVisible()) !=
-                               0);
+        buttons[i]->setVisible(Setting("ToolBar", QString("Button%1").arg(i), buttons[i]->isVisible()) != 0);
 
     addToolBarBreak();
     state->options = new TOptionBar(*this);
@@ -292,43 +313,44 @@ void TForm1::FirstShow()
 {
     resizeDocks({state->navigator}, {state->navigator->minimumWidth()}, Qt::Horizontal);
     ArrangeColumn(NavigatorHeight, ColorsHeight);
-    state->tools->SetForeColor(RegReadInt("Application", "ForeColor", clBlack));
-    state->tools->SetBackColor(RegReadInt("Application", "BackColor", clWhite));
+    state->tools->SetForeColor(Setting("Application", "ForeColor", clBlack));
+    state->tools->SetBackColor(Setting("Application", "BackColor", clWhite));
     state->colors->Select(state->tools->ForeColor());
     for (const auto& [setting, item] : CheckSettings)
-        Item(item)->setChecked(RegReadInt("Application", setting, 0) != 0);
-
-    const auto Keep = [](const char* section, const char* name, const QString& value) {
-        if (RegReadStr(section, name, {}) != value)
-            RegWriteStr(section, name, value);
-    };
-    const int processors = QThread::idealThreadCount();
-    if (processors > 1)
-        Keep("Application", "ThreadCount", QString::number(processors));
-    else
-        Keep("Application", "UseThread", "0");
-    // Where other programs find this one and its content.
-    Keep("Path", "AppEXE", QCoreApplication::applicationFilePath());
-    for (const char* folder : {"Effect", "Custom", "PlugIn", "PenStyle", "Mask", "Image"})
-        Keep("Path", folder, ProgramPath() + folder + '/');
+        Item(item)->setChecked(Setting("Application", setting, 0) != 0);
+    try {
+        PublishSettings();
+    } catch (const TSettingsError& error) {
+        qWarning("%s", error.what()); // the editor works without
+    }
 
     RunStartSteps(*this, [this](const QString& text) { SetStatus(0, text); });
     SetStatus(0, "就绪");
 }
 
-void TForm1::closeEvent(QCloseEvent* event)
+void TForm1::SaveSettings()
 {
-    state->area->closeAllSubWindows(); // each asks for its own changes
-    if (!Documents().empty()) {
-        event->ignore();
-        return;
-    }
-    CloseBalloonTip();
     RegWriteInt("Application", "ForeColor", state->tools->ForeColor());
     RegWriteInt("Application", "BackColor", state->tools->BackColor());
     for (const auto& [setting, item] : CheckSettings)
         RegWriteInt("Application", setting, Item(item)->isChecked());
     state->colors->SaveCustomColor();
+}
+
+void TForm1::closeEvent(QCloseEvent* event)
+{
+    state->area->closeAllSubWindows(); // each asks for its own changes
+    for (const TForm2* document : Documents())
+        if (!document->isHidden()) {
+            event->ignore();
+            return;
+        }
+    CloseBalloonTip();
+    try {
+        SaveSettings();
+    } catch (const TSettingsError& error) {
+        qWarning("%s", error.what()); // no reason to stay open
+    }
     QMainWindow::closeEvent(event);
 }
 

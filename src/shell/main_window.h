@@ -109,12 +109,16 @@ private:
     void MakeBars();
     void MakePalettes();
     void FirstShow();
+    void SaveSettings();
     void ArrangeColumn(int navigator, int colors); // their heights; the layers take the rest
     bool ForwardKey(QKeyEvent& event);
 
     struct TState;
     const std::unique_ptr<TState> state;
 };
+
+// A whole number of the settings; the default also for one that cannot be read.
+int Setting(const QString& section, const QString& name, int otherwise);
 
 // The open main window; one for each process.
 TForm1& MainWindow();

@@ -130,13 +130,18 @@ void ShowMenuTip(TForm1& main, const QAction& item)
     ShowHelpTip(&main, "Menu_" + TMenuTable::Caption(item), ContentRootPath());
 }
 
-// True while a hint has been shown fewer than three times; counts it.
+// True while a hint has been shown fewer than three times; counts it. A hint that cannot be counted stays
+// away.
 static bool IsDue(const QString& counter)
 {
-    const int shown = RegReadInt("ToolTip", counter, 0);
+    const int shown = Setting("ToolTip", counter, 0);
     if (shown >= 3)
         return false;
-    RegWriteInt("ToolTip", counter, shown + 1);
+    try {
+        RegWriteInt("ToolTip", counter, shown + 1);
+    } catch (const TSettingsError&) {
+        return false;
+    }
     return true;
 }
 

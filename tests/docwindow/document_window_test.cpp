@@ -69,7 +69,11 @@ protected:
         GuideOptions() = {1, 0, 0, 0, 0, 8, 0, 0, 0, 0};
         steps.clear();
     }
-    ~DocumentWindow() override { MessageAnswer = nullptr; }
+    ~DocumentWindow() override
+    {
+        MessageAnswer = nullptr;
+        DialogAnswer = nullptr;
+    }
 
     QPoint At(int x, int y) const
     {
@@ -242,6 +246,10 @@ TEST_F(DocumentWindow, ClosesOnlyWhenNoWorkIsLost)
         EXPECT_TRUE(text.startsWith("是否保存对 "));
         return int(QMessageBox::Cancel);
     };
+    EXPECT_FALSE(document->close());
+    // Yes, but nothing is saved.
+    MessageAnswer = [](const QString&) { return int(QMessageBox::Yes); };
+    DialogAnswer = [](QDialog&) { return int(QDialog::Rejected); };
     EXPECT_FALSE(document->close());
     MessageAnswer = [](const QString&) { return int(QMessageBox::No); };
     EXPECT_TRUE(document->close());

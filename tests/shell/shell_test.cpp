@@ -5,6 +5,7 @@
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
+#include "shell/mask_thumbnail.h"
 #include "shell/navigator.h"
 #include "shell/option_bar.h"
 #include "shell/start.h"
@@ -158,6 +159,19 @@ TEST(LayersPalette, FollowsTheDocument)
     EXPECT_EQ(img.Layers[2].AC, 32);
     main.LayersPalette().findChild<TSpinEdit*>("SpinEdit1")->SetValue(37);
     EXPECT_DOUBLE_EQ(img.Layers[0].Transparency, 0.37);
+
+    // The eye hides a layer; the mask's picture opens its window.
+    const auto Click = [&](int row, int column) { emit list->itemClicked(list->topLevelItem(row), column); };
+    Click(0, 0);
+    EXPECT_FALSE(img.Layers[2].nShow);
+    img.Layers[0].Mark = TBitmap(8, 6);
+    img.Layers[0].UseMark = true;
+    main.updateLayerMarkZoom(0);
+    EXPECT_FALSE(list->topLevelItem(2)->icon(2).isNull());
+    Click(2, 2);
+    EXPECT_TRUE(main.MaskThumbnail().isVisible());
+    Click(2, 1);
+    EXPECT_FALSE(main.MaskThumbnail().isVisible());
 
     main.kvReSetLayerIndex(2, 0);
     EXPECT_EQ(Names(), "L1 背景图层 L2");
