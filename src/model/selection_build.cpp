@@ -132,7 +132,7 @@ void DrawShape(TBitmap& mask, const TSelRgn& shape, bool smooth)
         canvas.FillRegion(RoundRectRegion(box, shape.nX1, shape.nY1));
 }
 
-// 1 for every value of a row within the limits, else 0. The limits are those of each channel.
+// 1 for every pixel of a row whose channels lie within their limits, else 0.
 KV_FAST void MarkAlpha(const uint8_t* row, int count, uint8_t low, uint8_t high, uint8_t* marks)
 {
     for (int x = 0; x < count; ++x)
@@ -147,7 +147,7 @@ KV_FAST void MarkColors(const TPixel* row, int count, TPixel low, TPixel high, u
                    (uint8_t(row[x].r - low.r) <= range.r);
 }
 
-// The runs of marked pixels in a row. The byte behind its end is no mark.
+// The runs of marked pixels in a row.
 std::vector<TSpan> RunsOf(const uint8_t* marks, int count, int y)
 {
     std::vector<TSpan> runs;
@@ -300,12 +300,11 @@ bool TqzImageVcl::CreateRgnBmpbyMark(int index, int X, int Y, uint8_t RC)
 bool TqzImageVcl::SelAll(int)
 {
     return Attempt([&] {
-        TSelRgn all;
+        TSelRgn all = ShapeOf(SelRgn);
         all.nRgn = TBitmap::Raw(PicWidth, PicHeight, 8);
         all.nRgn.Fill(255);
         all.nType = skPolygon;
         all.nRgnPts = {{-1, -1}, {PicWidth, -1}, {PicWidth, PicHeight}, {-1, PicHeight}};
-        all.nOptimize = SelRgn.nOptimize;
         Replace(SelRgn, std::move(all));
         SelRgn.nSeled = true;
         return true;
