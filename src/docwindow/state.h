@@ -5,6 +5,8 @@
 #include "ui/picture_view.h"
 #include "ui/ruler.h"
 
+#include <QTimer>
+
 #include <map>
 #include <vector>
 
@@ -14,6 +16,7 @@ struct TForm2::TState
 {
     TPictureView* view = nullptr;
     TkvRuler *ruler1 = nullptr, *ruler2 = nullptr; // horizontal, vertical
+    QTimer SelTimer;                               // lets the outline of the selection march
 
     // Input: one tool for each code, so that a tool finds its state again.
     std::map<int, std::unique_ptr<TTool>> tools;
