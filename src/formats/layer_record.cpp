@@ -1,6 +1,7 @@
 #include "formats/layer_record.h"
 
 #include "formats/input.h"
+#include "layerstyle/layer_style.h"
 #include "platform/numbers.h"
 
 #include <cstring>
@@ -9,19 +10,6 @@ namespace
 {
 constexpr uint32_t GroupMark = 0x58580000;
 constexpr int NameUnits = 32, OldNameBytes = 16;
-
-// A byte of a file may be more than 0 and 1.
-bool IsSet(const bool& field)
-{
-    uint8_t value;
-    std::memcpy(&value, &field, 1);
-    return value != 0;
-}
-
-template <class... T> void MakeBool(T&... fields)
-{
-    ((fields = IsSet(fields)), ...);
-}
 
 // Two ways through one record: the same list of fields reads and writes it.
 class TReading
@@ -230,11 +218,6 @@ void LayerFields(Way& field, Layer& layer, int version, Stored& stored)
         StyleFields(field, layer, version, stored);
 }
 
-void HoldContour(auto&... settings)
-{
-    ((settings.nPtsCnt = Clamp(settings.nPtsCnt, 0, 51), MakeBool(settings.nUseCurve)), ...);
-}
-
 // Only a text layer has a text there: a curves layer keeps its tables in the same bytes.
 void HoldText(TkvFont& font)
 {
@@ -250,15 +233,8 @@ void HoldToArrays(TqzLayer& layer)
         layer.AC = 0;
     if (layer.nType == lkText)
         HoldText(layer.nFont);
-    HoldContour(layer.nProjectionset, layer.nInnerProjectionSet, layer.nOutLightSet, layer.nInnerLightSet,
-                layer.nInnerBevelSet, layer.nDrawFrameSet, layer.nGuangZeSet);
-    for (TColorListRcdEx* colors : {&layer.nShadeAddSet.nColors, &layer.nShadeFrameSet.nColors}) {
-        colors->nCount = Clamp(colors->nCount, 0, 51);
-        MakeBool(colors->nRe);
-    }
-    MakeBool(layer.nProjectionset.nFullLight, layer.nInnerProjectionSet.nFullLight,
-             layer.nGuangZeSet.nFullLight, layer.nInnerBevelSet.nFullLight, layer.nRiLiInfo.nShowNL,
-             layer.nRiLiInfo.nShowJQ, layer.nRiLiInfo.nShowJJR);
+    HoldStyle(layer);
+    MakeBool(layer.nRiLiInfo.nShowNL, layer.nRiLiInfo.nShowJQ, layer.nRiLiInfo.nShowJJR);
 }
 }
 

@@ -1,4 +1,269 @@
 #include "layerstyle/effects.h"
 
-void DrawEffectsBelow(const TqzImageVcl&, int, TBitmap&, const TRect&) {}
-void DrawEffectsAbove(const TqzImageVcl&, int, TBitmap&, const TRect&) {}
+#include "model/blend.h"
+#include "platform/numbers.h"
+
+namespace
+{
+enum TSide
+{
+    sdInside,  // over the layer's pixels
+    sdAround,  // beside them, and below them where they let it through
+    sdShining, // around as well, strong where the mask is dark
+};
+
+// Lays one colour over the picture.
+struct TPass
+{
+    TSide side;
+    uint8_t mode, percent;
+    TColor color = clBlack;
+    const TBitmap* mask = nullptr; // without one the layer's alpha decides alone
+    TPoint at = {};                // of mask and picture, from the layer's corner
+    const uint8_t* curve = nullptr;
+    const TBitmap* picture = nullptr; // gives the colours instead
+    bool tiled = false;
+};
+
+template <class T> const uint8_t* CurveOf(const T& settings)
+{
+    return settings.nUseCurve ? settings.nRGBV : nullptr;
+}
+
+template <class T> TPass Through(const TBitmap& mask, const T& settings, TSide side)
+{
+    return {side,
+            settings.nMode,
+            settings.nTransparency,
+            settings.nColor,
+            &mask,
+            {settings.nLx, settings.nLy},
+            CurveOf(settings)};
+}
+
+TPass Stroke(const TqzLayer& layer, TSide side, bool gradient)
+{
+    TPass pass = Through(layer.nDrawFrameBmp, layer.nDrawFrameSet, side);
+    if (side == sdInside)
+        pass.curve = nullptr;
+    if (gradient)
+        pass.picture = &layer.nShadeFrameBmp;
+    return pass;
+}
+
+TPass Highlight(const TqzLayer& layer, TSide side, int x, int y)
+{
+    const TBevelAndEmbossRcdEx2& s = layer.nInnerBevelSet;
+    return {side, s.nHighMode, s.nHighTransparentcy, s.nHighColor, &layer.nInnerBevelBmp, {x, y}, CurveOf(s)};
+}
+
+TPass Shadow(const TqzLayer& layer, TSide side, int x, int y)
+{
+    const TBevelAndEmbossRcdEx2& s = layer.nInnerBevelSet;
+    return {side, s.nDarkMode, s.nDarkTransparentcy, s.nDarkColor, &layer.nInnerBevelBmp, {x, y}, CurveOf(s)};
+}
+
+template <class T>
+TPass Over(const T& settings, TColor color, const TBitmap* picture = nullptr, bool tiled = false)
+{
+    TPass pass{sdInside, settings.nMode, settings.nTransparency, color};
+    pass.picture = picture;
+    pass.tiled = tiled;
+    return pass;
+}
+
+constexpr int Run = 512; // pixels that are worked on at a time
+
+// Bytes of a plane from (x, y) on, 0 beside it.
+void Fetch(const TBitmap& plane, int x, int y, int count, uint8_t* bytes)
+{
+    std::fill_n(bytes, count, 0);
+    const int first = Clamp(-x, 0, count), last = Clamp(plane.Width() - x, first, count);
+    if (y >= 0 && y < plane.Height())
+        std::copy_n(plane.Row(y) + x + first, last - first, bytes + first);
+}
+
+// `count` pixels of a row with all that a pass does to them.
+struct TRun
+{
+    int count;
+    uint8_t alpha[Run], cover[Run];
+    double strength[Run];
+    TPixel colors[Run];
+
+    void SetStrength(const TPass& pass, double opacity)
+    {
+        if (pass.curve)
+            for (uint8_t& value : std::span(pass.side == sdInside ? alpha : cover, count))
+                value = pass.curve[value];
+        switch (pass.side) {
+        case sdInside:
+            for (int i = 0; i < count; ++i)
+                strength[i] = cover[i] / 255.0 * opacity * alpha[i] / 255;
+            break;
+        case sdAround:
+            for (int i = 0; i < count; ++i)
+                strength[i] = (1 - alpha[i] / 255.0) * opacity * cover[i] / 255;
+            break;
+        case sdShining:
+            for (int i = 0; i < count; ++i)
+                strength[i] = (1 - alpha[i] / 255.0) * opacity * (1 - cover[i] / 255.0);
+            break;
+        }
+    }
+
+    void TakeColors(const TPass& pass, int x, int y)
+    {
+        const TBitmap& picture = *pass.picture;
+        const int row = y % picture.Height();
+        for (int i = 0; i < count; ++i) {
+            const int column = (x + i) % picture.Width();
+            if (picture.Bits() == 32) {
+                const TPixel32 color = picture.Pixels32(row)[column];
+                colors[i] = {color.b, color.g, color.r};
+                strength[i] *= color.a / 255.0;
+            } else {
+                colors[i] = picture.Pixels(row)[column];
+            }
+        }
+    }
+
+    void Draw(const TPass& pass, TPixel* target)
+    {
+        if (pass.mode == bmNormal) {
+            uint8_t weights[Run];
+            for (int i = 0; i < count; ++i)
+                weights[i] = static_cast<uint8_t>(Round(float(strength[i]) * 255.0));
+            LoopAcPixel(weights, target, colors, count, 255, bmNormal);
+        } else {
+            for (int i = 0; i < count; ++i)
+                AcPixel(colors[i], target[i], float(strength[i]), pass.mode);
+        }
+    }
+
+    // Where nothing lies below, what is drawn around a layer keeps its colour and only the alpha is thin.
+    void Draw(const TPass& pass, TPixel32* target)
+    {
+        for (int i = 0; i < count; ++i) {
+            TPixel color{target[i].b, target[i].g, target[i].r};
+            const int below = target[i].a;
+            double t = strength[i];
+            if (pass.side == sdAround) {
+                const bool hidden = alpha[i] == 255 || (pass.curve && t == 0);
+                const int own = hidden ? 0 : cover[i];
+                const float lack = own == 0 ? 0 : (1 - below / 255.0) * own / (below + own);
+                target[i].a = Clamp255(Round(below * (1 - t) + 255 * t));
+                t += (1 - t) * lack;
+            } else {
+                target[i].a = Clamp255(Round(below + 255 * t));
+            }
+            AcPixel(colors[i], color, float(t), pass.mode);
+            target[i] = {color.b, color.g, color.r, target[i].a};
+        }
+    }
+};
+
+class TPainter
+{
+public:
+    TPainter(const TqzImageVcl& img, int index, TBitmap& bmp, const TRect& clip)
+        : layer(img.Layers[index]), index(index), bmp(bmp), clip(Intersection(clip, bmp.Box()))
+    {
+    }
+
+    bool operator()(const TPass& pass) const
+    {
+        TRect area = pass.side == sdInside ? layer.Data.Box() : pass.mask->Box().Moved(pass.at.x, pass.at.y);
+        if (pass.picture && (!pass.tiled || pass.picture->Empty()))
+            area = Intersection(area, pass.picture->Box().Moved(pass.at.x, pass.at.y));
+        area = Intersection(area, clip.Moved(-layer.lx, -layer.ly));
+        const double opacity = pass.percent / 100.0 * (layer.nNotStyleTm ? 1 : layer.Transparency);
+        TRun run;
+        std::fill_n(run.colors, Run, PixelOf(pass.color));
+        std::fill_n(run.cover, Run, 255);
+        for (int y = area.top; y < area.bottom; ++y) {
+            SeedDissolve(index, area.left + layer.lx, y + layer.ly);
+            for (int x = area.left; x < area.right; x += Run) {
+                run.count = std::min(Run, area.right - x);
+                Fetch(layer.mark8, x, y, run.count, run.alpha);
+                if (pass.mask)
+                    Fetch(*pass.mask, x - pass.at.x, y - pass.at.y, run.count, run.cover);
+                run.SetStrength(pass, opacity);
+                if (pass.picture)
+                    run.TakeColors(pass, x - pass.at.x, y - pass.at.y);
+                if (bmp.Bits() == 32)
+                    run.Draw(pass, bmp.Pixels32(y + layer.ly) + x + layer.lx);
+                else
+                    run.Draw(pass, bmp.Pixels(y + layer.ly) + x + layer.lx);
+            }
+        }
+        return true;
+    }
+
+private:
+    const TqzLayer& layer;
+    int index;
+    TBitmap& bmp;
+    TRect clip;
+};
+}
+
+bool DrawEffect(TEffect effect, const TqzImageVcl& img, TBitmap& dstBmp, int Index, const TRect& rct)
+{
+    const TqzLayer& l = img.Layers[Index];
+    const TBevelAndEmbossRcdEx2& bevel = l.nInnerBevelSet;
+    const TPainter draw(img, Index, dstBmp, rct);
+    switch (effect) {
+    case efProjection:
+        return !l.nProjection || draw(Through(l.nProjectionBmp, l.nProjectionset, sdAround));
+    case efOutLight:
+        return !l.nOutLight || draw(Through(l.nOutLightBmp, l.nOutLightSet, sdAround));
+    case efDrawFrame:
+        return !l.nDrawFrame || draw(Stroke(l, sdAround, false));
+    case efShadeFrame:
+        return !l.nDrawFrame || draw(Stroke(l, sdAround, true));
+    case efOutBevel:
+        return !l.nInnerBevel || (draw(Shadow(l, sdShining, bevel.nLx, bevel.nLy)) &&
+                                  draw(Highlight(l, sdShining, bevel.nLx1, bevel.nLy1)));
+    case efColor:
+        return !l.nColorAdd || draw(Over(l.nColorAddSet, l.nColorAddSet.nColor));
+    case efShade:
+        return !l.nShadeAdd || draw(Over(l.nShadeAddSet, clBlack, &l.nShadeAddBmp));
+    case efDesign:
+        return !l.nDesignAdd || draw(Over(l.nDesignAddSet, clBlack, &l.nDesignBmp, true));
+    case efInnerProjection:
+        return !l.nInnerProjection || draw(Through(l.nInnerProjectionBmp, l.nInnerProjectionSet, sdInside));
+    case efInnerLight:
+        return !l.nInnerLight || draw(Through(l.nInnerLightBmp, l.nInnerLightSet, sdInside));
+    case efInnerFrame:
+        return !l.nDrawFrame || draw(Stroke(l, sdInside, false));
+    case efShadeInnerFrame:
+        return !l.nDrawFrame || draw(Stroke(l, sdInside, true));
+    case efInnerBevel:
+        return !l.nInnerBevel || (draw(Highlight(l, sdInside, bevel.nLx, bevel.nLy)) &&
+                                  draw(Shadow(l, sdInside, bevel.nLx1, bevel.nLy1)));
+    }
+    return false;
+}
+
+void DrawEffectsBelow(const TqzImageVcl& img, int index, TBitmap& bmp, const TRect& clip)
+{
+    const TqzLayer& layer = img.Layers[index];
+    DrawEffect(efProjection, img, bmp, index, clip);
+    DrawEffect(efOutLight, img, bmp, index, clip);
+    if (layer.nDrawFrameSet.nFillStyle == 0 || layer.nDrawFrameSet.nFillStyle == 2)
+        DrawEffect(layer.nShadeFrameAdd ? efShadeFrame : efDrawFrame, img, bmp, index, clip);
+    if (layer.nInnerBevelSet.nStyle == 1)
+        DrawEffect(efOutBevel, img, bmp, index, clip);
+}
+
+void DrawEffectsAbove(const TqzImageVcl& img, int index, TBitmap& bmp, const TRect& clip)
+{
+    const TqzLayer& layer = img.Layers[index];
+    for (const TEffect effect : {efColor, efShade, efDesign, efInnerProjection, efInnerLight})
+        DrawEffect(effect, img, bmp, index, clip);
+    if (layer.nDrawFrameSet.nFillStyle == 1 || layer.nDrawFrameSet.nFillStyle == 2)
+        DrawEffect(layer.nShadeFrameAdd ? efShadeInnerFrame : efInnerFrame, img, bmp, index, clip);
+    if (layer.nInnerBevelSet.nStyle == 0)
+        DrawEffect(efInnerBevel, img, bmp, index, clip);
+}

@@ -40,7 +40,28 @@ constexpr int BlendModeCount = 33;
 constexpr int MaxLayers = 257;
 constexpr int MaxGuides = 100;
 
-struct TqzLayer
+// The effects of a layer. An effect bitmap exists exactly while its switch is on.
+struct TLayerStyleSet
+{
+    bool nProjection = false, nInnerProjection = false, nOutLight = false, nInnerLight = false;
+    bool nInnerBevel = false, nOutBevel = false, nBlare = false, nColorAdd = false, nShadeAdd = false;
+    bool nDesignAdd = false, nDrawFrame = false, nShadeFrameAdd = false, nUseGuangZe = false;
+    bool nNotStyleTm = false; // the effects keep their own opacities
+    TProjectionRcdEx2 nProjectionset{}, nInnerProjectionSet{};
+    TLightRcdEx2 nOutLightSet{}, nInnerLightSet{};
+    TBevelAndEmbossRcdEx2 nInnerBevelSet{}; // nStyle 0 inner, 1 outer
+    TBlareRcdEx nBlareSet{};
+    TColorAddRcd nColorAddSet{};
+    TShadeAddRcdEx1 nShadeAddSet{};
+    TDesignRcd nDesignAddSet{};
+    TDrawFrameRcdEx2 nDrawFrameSet{}; // nFillStyle 0 outside, 1 inside, 2 centre
+    TShadeAddRcdEx1 nShadeFrameSet{};
+    TGuangZeRcd nGuangZeSet{};
+    TBitmap nProjectionBmp, nInnerProjectionBmp, nOutLightBmp, nInnerLightBmp, nInnerBevelBmp;
+    TBitmap nDrawFrameBmp, nShadeAddBmp, nDesignBmp, nShadeFrameBmp, nGuangzeBmp;
+};
+
+struct TqzLayer : TLayerStyleSet
 {
     QString nName;
     TkvBitmapEx Data;  // 24-bit pixels
@@ -62,24 +83,6 @@ struct TqzLayer
     // Carried with the layer, read by nobody.
     bool nRed = false, nGreen = false, nBlue = false, nAlpha = false;
     uint32_t nOther = 0;
-
-    // Each effect bitmap exists exactly while its switch is on.
-    bool nProjection = false, nInnerProjection = false, nOutLight = false, nInnerLight = false;
-    bool nInnerBevel = false, nOutBevel = false, nBlare = false, nColorAdd = false, nShadeAdd = false;
-    bool nDesignAdd = false, nDrawFrame = false, nShadeFrameAdd = false, nUseGuangZe = false;
-    bool nNotStyleTm = false; // the effects keep their own opacities
-    TProjectionRcdEx2 nProjectionset{}, nInnerProjectionSet{};
-    TLightRcdEx2 nOutLightSet{}, nInnerLightSet{};
-    TBevelAndEmbossRcdEx2 nInnerBevelSet{}; // nStyle 0 inner, 1 outer
-    TBlareRcdEx nBlareSet{};
-    TColorAddRcd nColorAddSet{};
-    TShadeAddRcdEx1 nShadeAddSet{};
-    TDesignRcd nDesignAddSet{};
-    TDrawFrameRcdEx2 nDrawFrameSet{}; // nFillStyle 0 outside, 1 inside, 2 centre
-    TShadeAddRcdEx1 nShadeFrameSet{};
-    TGuangZeRcd nGuangZeSet{};
-    TBitmap nProjectionBmp, nInnerProjectionBmp, nOutLightBmp, nInnerLightBmp, nInnerBevelBmp;
-    TBitmap nDrawFrameBmp, nShadeAddBmp, nDesignBmp, nShadeFrameBmp, nGuangzeBmp;
 
     // Changes what lies below and has no pixels of its own; its frame is the canvas.
     bool IsAdjustment() const { return nType >= lkInvert && nType <= lkLastAdjustment; }

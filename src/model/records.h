@@ -10,6 +10,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <type_traits>
 
 // A fixed text field: UTF-16, ended by a zero when shorter.
@@ -25,6 +26,19 @@ template <std::size_t N> void SetText(char16_t (&field)[N], const QString& text)
     if (length > 0 && length < text.size() && text[length - 1].isHighSurrogate())
         --length;
     std::fill(std::copy_n(text.utf16(), length, field), field + N, u'\0');
+}
+
+// A byte of a file may be more than 0 and 1.
+inline bool IsSet(const bool& field)
+{
+    uint8_t value;
+    std::memcpy(&value, &field, 1);
+    return value != 0;
+}
+
+template <class... T> void MakeBool(T&... fields)
+{
+    ((fields = IsSet(fields)), ...);
 }
 
 struct TkvFontInfo
