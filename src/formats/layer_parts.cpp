@@ -1,7 +1,5 @@
 #include "formats/layer_parts.h"
 
-#include <tuple>
-
 std::vector<TBitmap*> PlanesOf(TqzLayer& layer, unsigned parts)
 {
     std::vector<TBitmap*> planes;
@@ -19,35 +17,24 @@ std::vector<TBitmap*> PlanesOf(TqzLayer& layer, unsigned parts)
     return planes;
 }
 
-static auto ContentOf(TqzLayer& l)
+void ExchangeParts(TqzLayer& a, TqzLayer& b, unsigned parts)
 {
-    return std::tie(l.nType, l.nFont, l.nFontOld, l.nGraphic, l.nRiLiInfo);
-}
-
-static auto StyleOf(TqzLayer& l)
-{
-    return std::tie(l.Transparency, l.AC, l.nProjection, l.nInnerProjection, l.nOutLight, l.nInnerLight,
-                    l.nInnerBevel, l.nOutBevel, l.nBlare, l.nColorAdd, l.nShadeAdd, l.nDesignAdd, l.nDrawFrame,
-                    l.nShadeFrameAdd, l.nUseGuangZe, l.nNotStyleTm, l.nProjectionset, l.nInnerProjectionSet,
-                    l.nOutLightSet, l.nInnerLightSet, l.nInnerBevelSet, l.nBlareSet, l.nColorAddSet,
-                    l.nShadeAddSet, l.nDesignAddSet, l.nDrawFrameSet, l.nShadeFrameSet, l.nGuangZeSet);
-}
-
-template <class T> static void Exchange(T a, T b)
-{
-    a.swap(b);
-}
-
-void ExchangeRecords(TqzLayer& a, TqzLayer& b, unsigned parts)
-{
+    const auto exchange = [&](auto... fields) { (std::swap(a.*fields, b.*fields), ...); };
+    if (parts & lpColors)
+        exchange(&TqzLayer::Data);
+    if (parts & lpAlpha)
+        exchange(&TqzLayer::mark8);
     if (parts & lpMask)
-        std::swap(a.UseMark, b.UseMark);
+        exchange(&TqzLayer::Mark, &TqzLayer::UseMark);
     if (parts & lpPlace)
-        Exchange(std::tie(a.lx, a.ly), std::tie(b.lx, b.ly));
+        exchange(&TqzLayer::lx, &TqzLayer::ly);
     if (parts & lpContent)
-        Exchange(ContentOf(a), ContentOf(b));
+        exchange(&TqzLayer::nType, &TqzLayer::nFont, &TqzLayer::nFontOld, &TqzLayer::nGraphic,
+                 &TqzLayer::nRiLiInfo);
     if (parts & lpStyle)
-        Exchange(StyleOf(a), StyleOf(b));
+        std::swap<TLayerStyleSet>(a, b);
+    if (parts & lpMixing)
+        exchange(&TqzLayer::AC, &TqzLayer::Transparency);
     if (parts & lpName)
-        a.nName.swap(b.nName);
+        exchange(&TqzLayer::nName);
 }

@@ -12,15 +12,15 @@ enum TLayerPart : unsigned
     lpMask = 4,
     lpPlace = 8,
     lpContent = 16, // kind, text, shape, calendar
-    lpStyle = 32,   // effects, blend mode, opacity
-    lpName = 64,
+    lpStyle = 32,   // effects
+    lpMixing = 64,  // blend mode, opacity
+    lpName = 128,
     lpAll = ~0u
 };
 
 // The bitmaps of these parts, always in the same order.
 std::vector<TBitmap*> PlanesOf(TqzLayer& layer, unsigned parts);
-// All else of these parts.
-void ExchangeRecords(TqzLayer& a, TqzLayer& b, unsigned parts);
+void ExchangeParts(TqzLayer& a, TqzLayer& b, unsigned parts);
 
 // Runs a copy of records while their bitmaps stand aside.
 template <class F> auto WithoutPlanes(const std::vector<TBitmap*>& planes, F&& copy)
