@@ -1,1 +1,44 @@
-int main() { return 0; }
+// mkcontent FOLDER: draws and writes the content that the programs ship with.
+
+#include "content.h"
+
+#include <QDir>
+#include <QGuiApplication>
+
+#include <cstdio>
+#include <stdexcept>
+
+namespace
+{
+struct TContent
+{
+    const char* folder; // "" is the program's own
+    void (*make)(const QString& folder);
+};
+
+constexpr TContent Contents[] = {
+    {"", MakeNullStyle},
+    {"LayerStyle", MakeLayerStyles},
+};
+}
+
+int main(int argc, char* argv[])
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    const QGuiApplication application(argc, argv);
+    if (argc != 2) {
+        std::fputs("usage: mkcontent FOLDER\n", stderr);
+        return 2;
+    }
+    try {
+        for (const TContent& content : Contents) {
+            const QDir folder(QDir(QString::fromLocal8Bit(argv[1])).filePath(content.folder));
+            if (!folder.mkpath("."))
+                throw std::runtime_error("cannot make " + folder.path().toStdString());
+            content.make(folder.absolutePath() + '/');
+        }
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "mkcontent: %s\n", error.what());
+        return 1;
+    }
+}

@@ -92,6 +92,8 @@ public:
                 layer.*effect.bitmap = effect.rebuild ? ReadGreyPlane(stream) : ReadPicture(stream);
             }
         }
+        if (layer.nDesignBmp.Bits() != 32)
+            layer.nDesignBmp.SetBits(24);
         if (layer.nShadeAdd)
             RefLayerShade(img, index);
         if (layer.nShadeFrameAdd)

@@ -3,6 +3,9 @@
 #include "model/blend.h"
 #include "platform/numbers.h"
 
+#include <cstring>
+#include <span>
+
 namespace
 {
 enum TSide
@@ -90,6 +93,15 @@ struct TRun
     uint8_t alpha[Run], cover[Run];
     double strength[Run];
     TPixel colors[Run];
+
+    // Most of a shape lies wholly above what is drawn around it, and far from what its edge is drawn with.
+    bool Idle(const TPass& pass) const
+    {
+        const auto all = [&](const uint8_t* bytes, uint8_t value) {
+            return bytes[0] == value && std::memcmp(bytes, bytes + 1, count - 1) == 0;
+        };
+        return pass.side == sdInside ? all(cover, 0) : all(alpha, 255);
+    }
 
     void SetStrength(const TPass& pass, double opacity)
     {
@@ -182,15 +194,17 @@ public:
         std::fill_n(run.colors, Run, PixelOf(pass.color));
         std::fill_n(run.cover, Run, 255);
         for (int y = area.top; y < area.bottom; ++y) {
-            SeedDissolve(index, area.left + layer.lx, y + layer.ly);
             for (int x = area.left; x < area.right; x += Run) {
                 run.count = std::min(Run, area.right - x);
                 Fetch(layer.mark8, x, y, run.count, run.alpha);
                 if (pass.mask)
                     Fetch(*pass.mask, x - pass.at.x, y - pass.at.y, run.count, run.cover);
+                if (run.Idle(pass))
+                    continue;
                 run.SetStrength(pass, opacity);
                 if (pass.picture)
                     run.TakeColors(pass, x - pass.at.x, y - pass.at.y);
+                SeedDissolve(index, x + layer.lx, y + layer.ly);
                 if (bmp.Bits() == 32)
                     run.Draw(pass, bmp.Pixels32(y + layer.ly) + x + layer.lx);
                 else

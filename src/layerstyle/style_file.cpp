@@ -198,31 +198,21 @@ bool FollowAll(TqzImageVcl& img, int index, const TLayerStyleSet& before)
            (!layer.nShadeFrameAdd || !layer.nDrawFrame || RefLayerShadeFramebmp(img, index));
 }
 
-bool Load(TqzImageVcl& img, int index, const QString& filename, int newest)
+// 0 when the bytes are no style.
+int VersionOf(const QByteArray& file)
 {
-    QFile source(filename);
-    if (!source.open(QIODevice::ReadOnly))
-        return false;
-    const QByteArray file = source.readAll();
     THeader header;
     if (file.size() < qsizetype(sizeof header))
-        return false;
+        return 0;
     std::memcpy(&header, file.data(), sizeof header);
-    if (std::memcmp(header.magic, OwnHeader.magic, sizeof header.magic) != 0)
-        return false;
-    if (header.version < 256 || header.version > newest) {
-        constexpr int ErrorBox = 16;
-        if (img.OnCallMessageBox)
-            img.OnCallMessageBox(
-                QStringLiteral(
-                    "要读取的样式列表文件版本过高，请使用更高版本的《Korvane图像处理系统》进行读取。"),
-                ErrorBox);
-        return false;
-    }
+    return std::memcmp(header.magic, OwnHeader.magic, sizeof header.magic) == 0 ? header.version : 0;
+}
 
+bool Apply(TqzImageVcl& img, int index, const QByteArray& file)
+{
     TqzLayer& layer = img.Layers[index];
     TStyle style(layer);
-    TReading field(file, header.version);
+    TReading field(file, VersionOf(file));
     Fields(field, style);
     if (!IsSound(style))
         return false;
@@ -237,43 +227,79 @@ bool Load(TqzImageVcl& img, int index, const QString& filename, int newest)
     return true;
 }
 
-bool LoadSafely(TqzImageVcl& img, int index, const QString& filename, int newest)
+bool ApplySafely(TqzImageVcl& img, int index, const QByteArray& file)
 {
     try {
-        return Load(img, index, filename, newest);
+        return Apply(img, index, file);
     } catch (const TBadFile&) {
         return false;
     } catch (const std::bad_alloc&) {
         return false;
     }
 }
+
+bool Load(TqzImageVcl& img, int index, const QString& filename, int newest)
+{
+    QFile source(filename);
+    if (!source.open(QIODevice::ReadOnly))
+        return false;
+    const QByteArray file = source.readAll();
+    const int version = VersionOf(file);
+    if (version >= 256 && version <= newest)
+        return ApplySafely(img, index, file);
+    constexpr int ErrorBox = 16;
+    if (version != 0 && img.OnCallMessageBox)
+        img.OnCallMessageBox(
+            QStringLiteral("要读取的样式列表文件版本过高，请使用更高版本的《Korvane图像处理系统》进行读取。"),
+            ErrorBox);
+    return false;
+}
+
+QByteArray StyleOf(const TqzLayer& layer)
+{
+    TWriting field;
+    Fields(field, layer);
+    return field.file;
+}
 }
 
 bool SaveLayerStyle(const TqzImageVcl& img, int index, const QString& filename)
 {
+    return Attempt([&] { return ReplaceFile(filename, StyleOf(img.Layers[index])); });
+}
+
+bool SaveLayerStyleToStream(const TqzImageVcl& img, int index, QIODevice& sm)
+{
     return Attempt([&] {
-        TWriting field;
-        Fields(field, img.Layers[index]);
-        return ReplaceFile(filename, field.file);
+        const qint64 start = sm.pos();
+        const QByteArray block = StyleOf(img.Layers[index]);
+        const bool written = sm.write(block) == block.size();
+        return sm.seek(start) && written;
     });
+}
+
+bool LoadLayerStyleFromStream(TqzImageVcl& img, int index, QIODevice& sm)
+{
+    const QByteArray block = sm.peek(sm.size() - sm.pos());
+    return VersionOf(block) == Newest && ApplySafely(img, index, block);
 }
 
 bool LoadLayerStyle(TqzImageVcl& img, int index, const QString& filename)
 {
-    return LoadSafely(img, index, filename, Newest);
+    return Load(img, index, filename, Newest);
 }
 
 bool LoadLayerStyle1(TqzImageVcl& img, int index, const QString& filename)
 {
-    return LoadSafely(img, index, filename, 256);
+    return Load(img, index, filename, 256);
 }
 
 bool LoadLayerStyle2(TqzImageVcl& img, int index, const QString& filename)
 {
-    return LoadSafely(img, index, filename, 257);
+    return Load(img, index, filename, 257);
 }
 
 bool LoadLayerStyle3(TqzImageVcl& img, int index, const QString& filename)
 {
-    return LoadSafely(img, index, filename, 258);
+    return Load(img, index, filename, 258);
 }

@@ -5,6 +5,8 @@
 
 #include <cstddef>
 
+class QIODevice;
+
 // The records of older files, which had no contour.
 template <class T> struct TWithoutContour
 {
@@ -31,6 +33,10 @@ constexpr auto CopyBevelAndEmbossRcdExToEx2 = CopyExToEx2<TBevelAndEmbossRcdEx2>
 constexpr auto CopyDrawFrameRcdExToEx2 = CopyExToEx2<TDrawFrameRcdEx2>;
 
 bool SaveLayerStyle(const TqzImageVcl& img, int index, const QString& filename);
+
+// The same at the position of a stream, which stays where it is.
+bool SaveLayerStyleToStream(const TqzImageVcl& img, int index, QIODevice& sm);
+bool LoadLayerStyleFromStream(TqzImageVcl& img, int index, QIODevice& sm);
 
 // Any version. A newer one is reported through OnCallMessageBox. On failure the layer is as before.
 bool LoadLayerStyle(TqzImageVcl& img, int index, const QString& filename);

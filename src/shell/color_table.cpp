@@ -1,7 +1,11 @@
 #include "shell/color_table.h"
 
+#include "docwindow/document_window.h"
+#include "layerstyle/style_file.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
+#include "shell/commands.h"
+#include "shell/layers_palette.h"
 #include "shell/main_window.h"
 #include "shell/toolbox.h"
 #include "ui/color_box.h"
@@ -154,6 +158,7 @@ QWidget* TCor::MakeStyles()
     ListBox1 = Named(new QListWidget(this), "ListBox1");
     ListBox1->setFrameShape(QFrame::NoFrame);
     UpdateStyleFileList();
+    connect(ListBox1, &QListWidget::itemClicked, this, [this] { ApplyStyle(ListBox1->currentRow()); });
     return ListBox1;
 }
 
@@ -192,7 +197,10 @@ void TCor::SaveCustomColor() const
     ReplaceFile(UserDataPath() + "CustomColors.dat", bytes);
 }
 
-// Layer styles: the shipped ones, and the user's own with ">" before the name.
+// Layer styles: the shipped ones, and the user's own with ">" before the name. The first item applies a style
+// that switches every effect off.
+
+static const QString NoStyle = "null";
 
 void TCor::UpdateStyleFileList()
 {
@@ -202,9 +210,40 @@ void TCor::UpdateStyleFileList()
         names.append(file.chopped(6));
     for (const QString& file : GetFileList(UserDataPath() + "LayerStyle/*.style"))
         names.append('>' + file.chopped(6));
+    names.removeAll(NoStyle);
     names.sort();
     ListBox1->clear();
     ListBox1->addItem("无样式（清除所有样式）");
     ListBox1->addItems(names);
+}
+
+static QString StyleFile(const QString& name)
+{
+    if (name.startsWith('>'))
+        return FindFile(UserDataPath() + "LayerStyle/" + name.mid(1) + ".style");
+    const QString top = FindFile(ContentRootPath() + name + ".style");
+    return name == NoStyle && QFile::exists(top)
+               ? top
+               : FindFile(ContentRootPath() + "LayerStyle/" + name + ".style");
+}
+
+void TCor::ApplyStyle(int row)
+{
+    TForm2* document = main.ActiveDocument();
+    if (!document || row < 0)
+        return;
+    const QString file = StyleFile(row == 0 ? NoStyle : ListBox1->item(row)->text());
+    if (!QFile::exists(file))
+        return;
+    const std::vector<int> layers = main.LayersPalette().SelectedLayers();
+    TCommandRun run;
+    run.Record = [&](TForm2& changed) { changed.AddMulLayerStyleChangeHistory("设置图层样式", layers); };
+    run.Refresh = false;
+    RunCommand(main, run, [&](TForm2& changed) {
+        for (const int layer : layers)
+            LoadLayerStyle(*changed.qzImg, layer, file);
+        changed.RefreshAll();
+        return true;
+    });
 }
 }

@@ -32,6 +32,7 @@ private:
     QWidget* MakeColors();
     QWidget* MakeAdjustments();
     QWidget* MakeStyles();
+    void ApplyStyle(int row);
 
     TForm1& main;
     TColorBox* ColorBox1;

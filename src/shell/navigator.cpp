@@ -99,6 +99,20 @@ QWidget* TOpn::MakeThumbnail()
     row->addWidget(Text(page, "Label1", "视图(%):"));
     row->addWidget(Edit1, 1);
     connect(Edit1, &QLineEdit::textChanged, this, &TOpn::ZoomTyped);
+    auto* arrows = Named(new QWidget(page), "SpinButton1");
+    auto* pair = new QVBoxLayout(arrows);
+    pair->setContentsMargins(0, 0, 0, 0);
+    pair->setSpacing(0);
+    for (const int step : {1, -1}) {
+        auto* arrow = new QToolButton(arrows);
+        arrow->setArrowType(step > 0 ? Qt::UpArrow : Qt::DownArrow);
+        arrow->setFixedSize(16, 12);
+        arrow->setAutoRepeat(true);
+        arrow->setFocusPolicy(Qt::NoFocus);
+        pair->addWidget(arrow);
+        connect(arrow, &QToolButton::clicked, this, [=, this] { SetZoom(Edit1->text().toDouble() + step); });
+    }
+    row->addWidget(arrows);
     const auto Add = [&](const char* name, const char* text, const char* hint, auto clicked) {
         auto* button = Named(new QToolButton(page), name, hint);
         button->setText(text);
@@ -166,6 +180,7 @@ QWidget* TOpn::MakeLayer()
 void TOpn::SetZoom(double percent)
 {
     Edit1->setText(NumberText(percent));
+    Edit1->setCursorPosition(0);
 }
 
 // Keeps the middle of the view where it is.
@@ -236,7 +251,7 @@ void TOpn::WriteLayerPosition(int x, int y)
 void TOpn::EnableControls(bool on)
 {
     for (const char* name :
-         {"Edit1", "SpeedButton1", "SpeedButton2", "SpeedButton3", "SpinEdit1", "SpinEdit2"})
+         {"Edit1", "SpinButton1", "SpeedButton1", "SpeedButton2", "SpeedButton3", "SpinEdit1", "SpinEdit2"})
         findChild<QWidget*>(name)->setEnabled(on);
     if (!on) {
         Image1->SetPicture({});

@@ -1,4 +1,5 @@
 #include "docwindow/document_window.h"
+#include "layerstyle/style_file.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/color_table.h"
@@ -19,6 +20,7 @@
 
 #include <QAction>
 #include <QFile>
+#include <QListWidget>
 #include <QMenu>
 #include <QStandardPaths>
 #include <QTest>
@@ -230,6 +232,32 @@ TEST(ColorTable, KeepsRecentColorsInAFile)
     const QByteArray bytes = file.readAll();
     EXPECT_EQ(bytes.size(), 324);
     EXPECT_EQ(bytes.left(4).toHex(), "56341200");
+}
+
+TEST(ColorTable, AppliesAStyleToTheSelectedLayers)
+{
+    TForm1 main;
+    main.show();
+    TForm2& document = Open(main, 3);
+    TqzImageVcl& img = *document.qzImg;
+    const QString folder = UserDataPath() + "LayerStyle/";
+    ASSERT_TRUE(QDir().mkpath(folder));
+    img.Layers[0].nColorAdd = true;
+    ASSERT_TRUE(SaveLayerStyle(img, 0, folder + "tint.style"));
+    main.ColorTable().UpdateStyleFileList();
+    auto* styles = main.ColorTable().findChild<QListWidget*>("ListBox1");
+    const auto found = styles->findItems(">tint", Qt::MatchExactly);
+    ASSERT_EQ(found.size(), 1);
+
+    auto* list = main.LayersPalette().findChild<QTreeWidget*>("Lv");
+    list->clearSelection();
+    list->topLevelItem(0)->setSelected(true);
+    list->topLevelItem(1)->setSelected(true);
+    styles->setCurrentItem(found[0]);
+    emit styles->itemClicked(found[0]);
+    EXPECT_TRUE(img.Layers[1].nColorAdd && img.Layers[2].nColorAdd);
+    EXPECT_TRUE(document.docchanged);
+    document.docchanged = false;
 }
 
 TEST(Tips, ShowAsOftenAsTheListSays)

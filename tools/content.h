@@ -1,0 +1,8 @@
+#pragma once
+// The shipped content. Each function fills one folder beside the program; `folder` ends with "/".
+
+#include <QString>
+
+void MakeLayerStyles(const QString& folder);
+// Clears all effects of a layer.
+void MakeNullStyle(const QString& program);
