@@ -27,17 +27,24 @@ void TDocHistory::ClearHistoryLastPart()
     HistoryList.erase(HistoryList.begin() + HistoryCurID + 1, HistoryList.end());
 }
 
-void TDocHistory::Record(TDocHistoryItem item)
+void TDocHistory::Record(TDocHistoryKind kind, const QString& name, const std::vector<int>& layers,
+                         unsigned parts, const TRect& area)
 {
     ClearHistoryLastPart();
     updateHistoryList();
+    TDocHistoryItem& item = HistoryList.emplace_back();
+    ++HistoryCurID;
+    item.kind = kind;
+    item.name = name;
+    item.layers = layers;
+    item.parts = parts;
+    item.area = area;
+    item.current = img.CurrID;
     // A step that is lost stays in the list, so that no older one is applied past it.
     item.lost = !Readable([&] {
         Keep(item);
         return !item.lost;
     });
-    HistoryList.push_back(std::move(item));
-    ++HistoryCurID;
 }
 
 // A move may join the step before one that is undone. So redo shifts the layers by as much as undo did, from

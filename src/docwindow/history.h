@@ -10,13 +10,13 @@ namespace kvimage
 {
 enum TDocHistoryKind
 {
-    hkLayer,     // pixels of one layer
-    hkText,      // a text or adjustment layer
+    hkLayer, // pixels of one layer
+    hkText,  // a text or adjustment layer
     hkStyle,
     hkMove,
     hkOrder,
     hkName,
-    hkType,      // converted to pixels
+    hkType, // converted to pixels
     hkBlendMode,
     hkOpacity,
     hkMask,
@@ -37,7 +37,7 @@ enum TDocHistoryKind
 
 struct TDocHistoryItem
 {
-    TDocHistoryKind kind;
+    TDocHistoryKind kind = hkLayer;
     QString name;
     std::vector<int> layers; // which it changes, adds or deletes; of a new order where the layer was and is
     unsigned parts = 0;      // TLayerPart of those that it changes
@@ -64,8 +64,8 @@ public:
 
     bool CanUnDo() const { return HistoryCurID >= 0; }
     bool CanReDo() const { return HistoryCurID + 1 < int(HistoryList.size()); }
-    // The step, for showing what it has changed. Null when its file is damaged: the document is as before, and
-    // the steps that can no longer be reached are gone.
+    // The step, for showing what it has changed. Null when its file is damaged: the document is as before,
+    // and the steps that can no longer be reached are gone.
     const TDocHistoryItem* UnDo();
     const TDocHistoryItem* ReDo();
 
@@ -83,14 +83,16 @@ public:
 private:
     TqzImageVcl& img;
 
-    void Record(TDocHistoryItem item);
+    void Record(TDocHistoryKind kind, const QString& name, const std::vector<int>& layers, unsigned parts,
+                const TRect& area = {});
     void updateHistoryList();
     void ClearHistoryLastPart();
 
     // restorers.cpp
     void Keep(TDocHistoryItem& item); // the document's side, before the change
     void KeepLayers(TDocHistoryItem& item);
-    // Both sides change places. When the other one cannot be read, the document stays and the answer is false.
+    // Both sides change places. When the other one cannot be read, the document stays and the answer is
+    // false.
     bool Exchange(TDocHistoryItem& item);
     void ExchangeDocument(TDocHistoryItem& item);
     void ExchangeLayers(TDocHistoryItem& item);

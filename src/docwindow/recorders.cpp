@@ -1,5 +1,7 @@
 #include "docwindow/history.h"
 
+#include <numeric>
+
 namespace kvimage
 {
 // What a step of each kind keeps of its layers.
@@ -35,9 +37,28 @@ static unsigned PartsOf(TDocHistoryKind kind)
     }
 }
 
+static std::vector<int> Rising(std::vector<int> layers)
+{
+    std::sort(layers.begin(), layers.end());
+    layers.erase(std::unique(layers.begin(), layers.end()), layers.end());
+    return layers;
+}
+
 void TDocHistory::Add(TDocHistoryKind kind, const QString& nName, const std::vector<int>& nLayerIDS)
 {
-    Record({.kind = kind, .name = nName, .layers = nLayerIDS, .parts = PartsOf(kind)});
+    std::vector<int> layers = Rising(nLayerIDS);
+    if (kind == hkCanvas) {
+        layers.resize(img.LayerCount);
+        std::iota(layers.begin(), layers.end(), 0);
+    }
+    Record(kind, nName, layers, PartsOf(kind));
+}
+
+void TDocHistory::AddMove(TDocHistoryKind kind, const QString& nName, const std::vector<int>& nLayerIDS)
+{
+    if (!CanUnDo() || HistoryList[HistoryCurID].kind != kind ||
+        HistoryList[HistoryCurID].layers != Rising(nLayerIDS))
+        Add(kind, nName, nLayerIDS);
 }
 
 // The area includes its right and bottom edge.
@@ -51,35 +72,24 @@ void TDocHistory::AddLayerChangeHistory(const QString& nName, int nLayerID, cons
 {
     const TqzLayer& layer = img.Layers[nLayerID];
     if (layer.nType == lkText || layer.IsAdjustment()) {
-        // The text comes back as it was drawn, also when a font is gone by then.
+        // The text comes back as it was drawn, even if its font is gone by then.
         const unsigned drawn = layer.nType == lkText ? lpColors | lpAlpha : 0;
-        Record({.kind = hkText,
-                .name = nName,
-                .layers = {nLayerID},
-                .parts = PartsOf(hkText) | drawn | (UseMark ? lpMask : 0)});
+        Record(hkText, nName, {nLayerID}, PartsOf(hkText) | drawn | UseMark * lpMask);
         return;
     }
     const TRect area = AreaOf(nRct, nUseRct);
     const bool mask = UseMark && (layer.UseMark || area.Empty());
-    Record({.kind = hkLayer,
-            .name = nName,
-            .layers = {nLayerID},
-            .parts = PartsOf(hkLayer) | (UseData ? lpColors : 0) | (UseMask8 ? lpAlpha : 0) |
-                     (mask ? lpMask : 0),
-            .area = area});
+    Record(hkLayer, nName, {nLayerID},
+           PartsOf(hkLayer) | UseData * lpColors | UseMask8 * lpAlpha | mask * lpMask, area);
 }
 
 void TDocHistory::AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const TRect& nRct,
                                             bool nUseRct)
 {
-    if (!img.Layers[nLayerID].UseMark)
-        Add(hkAddMask, nName, {nLayerID});
+    if (img.Layers[nLayerID].UseMark)
+        Record(hkMask, nName, {nLayerID}, lpMask, AreaOf(nRct, nUseRct));
     else
-        Record({.kind = hkMask,
-                .name = nName,
-                .layers = {nLayerID},
-                .parts = lpMask,
-                .area = AreaOf(nRct, nUseRct)});
+        Add(hkAddMask, nName, {nLayerID});
 }
 
 void TDocHistory::AddLayerMoveHistory(const QString& nName, int nLayerID, bool UseGroup)
@@ -95,14 +105,9 @@ void TDocHistory::AddLayerMoveHistory(const QString& nName, int nLayerID, bool U
         AddMove(hkMove, nName, {nLayerID});
 }
 
-void TDocHistory::AddMove(TDocHistoryKind kind, const QString& nName, const std::vector<int>& nLayerIDS)
-{
-    if (!CanUnDo() || HistoryList[HistoryCurID].kind != kind || HistoryList[HistoryCurID].layers != nLayerIDS)
-        Add(kind, nName, nLayerIDS);
-}
-
 void TDocHistory::AddLayerSwapHistory(const QString& nName, int nLayerID1, int nLayerID2, int nCurrID)
 {
-    Record({.kind = hkOrder, .name = nName, .layers = {nLayerID1, nLayerID2}, .current = nCurrID});
+    Record(hkOrder, nName, {nLayerID1, nLayerID2}, 0);
+    HistoryList.back().current = nCurrID;
 }
 }

@@ -74,7 +74,6 @@ static void Clear(const std::vector<TBitmap*>& planes)
 
 void TDocHistory::Keep(TDocHistoryItem& item)
 {
-    item.current = item.kind == hkOrder ? item.current : img.CurrID;
     item.canvas = {img.PicWidth, img.PicHeight};
     if (item.kind == hkDocument) {
         item.file = TTempFile(".tmp", SnapshotPath());

@@ -12,8 +12,8 @@ std::vector<TBitmap*> PlanesOf(TqzLayer& layer, unsigned parts)
     if (parts & lpStyle)
         planes.insert(planes.end(),
                       {&layer.nProjectionBmp, &layer.nInnerProjectionBmp, &layer.nOutLightBmp,
-                       &layer.nInnerLightBmp, &layer.nInnerBevelBmp, &layer.nDrawFrameBmp, &layer.nShadeAddBmp,
-                       &layer.nDesignBmp, &layer.nShadeFrameBmp, &layer.nGuangzeBmp});
+                       &layer.nInnerLightBmp, &layer.nInnerBevelBmp, &layer.nDrawFrameBmp,
+                       &layer.nShadeAddBmp, &layer.nDesignBmp, &layer.nShadeFrameBmp, &layer.nGuangzeBmp});
     return planes;
 }
 

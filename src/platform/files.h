@@ -17,7 +17,8 @@ QString ContentRootPath();
 QString UserDataPath();
 // Snapshots of the undo history; a setting.
 QString HistoryPath();
-// The folder in it that only this process uses. It goes with the process, after a crash when the next one starts.
+// The folder in it that only this process uses. It goes with the process, after a crash when the next one
+// starts.
 QString SnapshotPath();
 // Private to the user and the same for both programs.
 QString GetTempDir();
@@ -51,8 +52,8 @@ private:
     QString path;
 };
 
-// A new folder that stays locked while this process lives. Those of the same kind that nobody holds any more are
-// deleted.
+// A new folder that stays locked while this process lives. Those of the same kind that nobody holds any more
+// are deleted.
 QString MakeSessionFolder(const QString& parent);
 
 // The existing file or folder that the path means; without one the path as the system writes it.

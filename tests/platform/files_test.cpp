@@ -37,7 +37,8 @@ TEST(Files, TemporaryFilesArePrivateAndNeverShared)
 TEST(Files, OfSessionsStayUntilTheirProcessEnds)
 {
     const QTemporaryDir folder;
-    const QString parent = folder.path() + '/', crashed = parent + "~kvimageAbCdEf/", other = parent + "~mine/";
+    const QString parent = folder.path() + '/', crashed = parent + "~kvimageAbCdEf/",
+                  other = parent + "~mine/";
     for (const QString& path : {crashed, other})
         ASSERT_TRUE(QDir().mkpath(path) && ReplaceFile(path + "~kvimagetemp0.tmp", QByteArray("x")));
     const QString first = MakeSessionFolder(parent), snapshot = kvGetTempFile(".tmp", first);
