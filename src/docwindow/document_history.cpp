@@ -132,10 +132,9 @@ void TForm2::AddLayerSwapHistory(const QString& nName, int nLayerID1, int nLayer
 
 static void ShowSelection(TForm2& document)
 {
-    TqzImageVcl& img = *document.qzImg;
-    img.RefRgnPts();
-    document.View().Refresh();
-    if (img.SelRgn.nSeled && img.SelRgn.nPts.empty())
+    document.SelectionChanged();
+    const TSelRgn& selection = document.qzImg->SelRgn;
+    if (selection.nSeled && selection.nPts.empty())
         ShowMessage(&document, "提示：任何像素都不大于50%选择，选区边将不可见（但此时选区是存在的）。",
                     QMessageBox::Warning);
 }
@@ -157,11 +156,10 @@ static void ShowDocument(TForm2& document)
 {
     TqzImageVcl& img = *document.qzImg;
     document.Main.SetStatus(1, QStringLiteral("图像尺寸: %1×%2 像素").arg(img.PicWidth).arg(img.PicHeight));
-    img.RefZoom();
-    img.RefRgnPts();
     img.UpdateShowBmp();
     document.FormResize();
-    document.RefreshAll();
+    document.SelectionChanged();
+    document.Main.UpdateZoomBmp();
     document.Main.UpdateLayerList();
     document.Main.updateLayerMarkZoom(img.CurrID);
 }

@@ -43,6 +43,8 @@ public:
     void UpdateLayerChange(int LayerID);
     // The same without effects: recomposes and repaints all.
     void RefreshAll();
+    // What follows a change of the selection: its outline, which marches as long as a selection exists.
+    void SelectionChanged();
 
     // input.cpp, keys.cpp: events to tools
     int ToolCode() const;
@@ -115,6 +117,7 @@ private:
     void BuildView();
     void ShowRulers(bool on);
     void PlaceRulers();
+    void SelTimerTimer();
 
     // input.cpp; positions in the viewport
     bool ViewEvent(QEvent* event);

@@ -5,6 +5,8 @@
 #include "ui/picture_view.h"
 #include "ui/ruler.h"
 
+#include <QTimer>
+
 #include <map>
 #include <vector>
 
@@ -18,6 +20,7 @@ struct TForm2::TState
     std::unique_ptr<TDocHistory> history;
     TPictureView* view = nullptr;
     TkvRuler *ruler1 = nullptr, *ruler2 = nullptr; // horizontal, vertical
+    QTimer SelTimer;                               // lets the outline of the selection march
 
     // Input: one tool for each code, so that a tool finds its state again.
     std::map<int, std::unique_ptr<TTool>> tools;

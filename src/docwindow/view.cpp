@@ -1,5 +1,6 @@
 #include "docwindow/state.h"
 #include "layerstyle/layer_style.h"
+#include "platform/numbers.h"
 #include "shell/main_window.h"
 
 #include <QAction>
@@ -27,6 +28,7 @@ static TkvRuler* MakeRuler(QWidget* parent, const char* name, TkvRulerStyle styl
 
 void TForm2::BuildView()
 {
+    state->SelTimer.setInterval(250);
     auto* content = new QWidget;
     TState& now = *state;
     now.view = new TPictureView(content);
@@ -45,10 +47,16 @@ void TForm2::BuildView()
         source->installEventFilter(this);
     now.view->viewport()->setAcceptDrops(true);
     now.view->OnDraw = [this] {
+        if (!qzImg->SelRgn.nSeled)
+            return;
         const QScopedValueRollback phase(qzImg->SelRgn.nIID); // only the timer lets the outline march
-        if (qzImg->SelRgn.nSeled)
-            qzImg->ReDrawSelRgn();
+        qzImg->ReDrawSelRgn();
+        if (!state->SelTimer.isActive()) {
+            state->SelTimer.start();
+            Main.RefHistoryEnabled();
+        }
     };
+    connect(&now.SelTimer, &QTimer::timeout, this, &TForm2::SelTimerTimer);
     now.view->OnPaint = [this](QPainter& painter) {
         DrawCKLines(painter);
         painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
@@ -152,6 +160,25 @@ void RefLayerEffects(TqzImageVcl& img, int index)
     for (const auto& [on, refresh] : Effects)
         if (img.Layers[index].*on)
             refresh(img, index);
+}
+
+void TForm2::SelectionChanged()
+{
+    qzImg->RefRgnPts();
+    state->view->Refresh();
+}
+
+void TForm2::SelTimerTimer()
+{
+    if (!qzImg->SelRgn.nSeled) {
+        state->SelTimer.stop();
+        Main.RefHistoryEnabled();
+        return;
+    }
+    const double points = double(qzImg->SelRgn.nPts.size());
+    state->SelTimer.setInterval(250 + (points > 10000 ? Round(points / 100000 * 250) : 0));
+    qzImg->ReDrawSelRgn();
+    state->view->Update();
 }
 
 void TForm2::UpdateLayerChange(int LayerID)

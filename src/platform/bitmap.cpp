@@ -5,6 +5,9 @@
 #include <new>
 #include <utility>
 #include <vector>
+#ifdef __linux__
+#include <sys/mman.h>
+#endif
 
 namespace
 {
@@ -28,10 +31,15 @@ public:
                 }
             }
         }
-        return static_cast<uint8_t*>(::operator new(size, std::align_val_t(64)));
+        auto* const data = static_cast<uint8_t*>(::operator new(size, Alignment(size)));
+#ifdef MADV_HUGEPAGE
+        if (size >= 2 * HugePage)
+            madvise(data, size, MADV_HUGEPAGE);
+#endif
+        return data;
     }
 
-    void Give(uint8_t* data, [[maybe_unused]] std::size_t size)
+    void Give(uint8_t* data, std::size_t size)
     {
 #ifndef __SANITIZE_ADDRESS__
         if (size >= Large) {
@@ -43,10 +51,17 @@ public:
             }
         }
 #endif
-        ::operator delete(data, std::align_val_t(64));
+        ::operator delete(data, Alignment(size));
     }
 
 private:
+    static constexpr std::size_t HugePage = 2 << 20;
+
+    static std::align_val_t Alignment(std::size_t size)
+    {
+        return std::align_val_t(size >= 2 * HugePage ? HugePage : 64);
+    }
+
     struct TBlock
     {
         uint8_t* data;

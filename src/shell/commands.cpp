@@ -59,14 +59,15 @@ void RunHandler(TForm1& main, QAction& item)
     const THandler* handler = FindCommand(TMenuTable::Handler(item));
     if (!handler)
         return;
-    if (item.menu())
+    const bool opener = item.menu(); // the handler may delete the item
+    if (opener)
         main.UpdateMenus(); // the handler may know better
     item.setProperty("Tipped", false);
     {
         const QScopedValueRollback running(sender, &item);
         (*handler)(main);
     }
-    if (!item.menu())
+    if (!opener)
         main.UpdateMenus();
 }
 

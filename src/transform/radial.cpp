@@ -23,11 +23,7 @@ struct TCircle
 {
     int cx, cy, radius;
 
-    explicit TCircle(const TBitmap& picture)
-        : cx(picture.Width() / 2), cy(picture.Height() / 2),
-          radius(std::min(picture.Width(), picture.Height()) / 2)
-    {
-    }
+    TCircle(int width, int height) : cx(width / 2), cy(height / 2), radius(std::min(width, height) / 2) {}
 
     // How far the pixels nearer to the centre than the radius reach to both sides; below 0 for none.
     int Reach(int y) const
@@ -68,112 +64,135 @@ KV_FAST void PolarRow(const TCircle& circle, int width, int height, int y, int f
 
 // ---- What they become
 
-// The channels of both planes side by side in 32 bits.
-TBitmap GridOf(const TBitmap* colors, const TBitmap* alpha, bool upsidedown, int threads)
+// The channels of both planes side by side in 32 bits. The edge pixels are repeated around the picture, so
+// that every neighbour of a source position exists.
+struct TGrid
 {
-    const int width = (colors ? colors : alpha)->Width(), height = (colors ? colors : alpha)->Height();
-    TBitmap grid = TBitmap::Raw(width, height, 32);
-    RunBands(height, threads, [&](int first, int last) {
-        for (int y = first; y < last; ++y) {
-            const int from = upsidedown ? height - 1 - y : y;
-            TPixel32* const row = grid.Pixels32(y);
-            for (int x = 0; x < width; ++x) {
-                const TPixel pixel = colors ? colors->Pixels(from)[x] : TPixel();
-                row[x] = {pixel.b, pixel.g, pixel.r, alpha ? alpha->Row(from)[x] : uint8_t(0)};
-            }
-        }
-    });
-    return grid;
-}
+    int width, height;
+    TBitmap pixels;
 
-// The neighbours of a source position, four for each line of the mix.
-template <int Lines> struct TNeighbours
-{
-    int32_t pixels[4 * Lines];
-    double across[4], down[Lines];
-
-    TNeighbours(const TBitmap& grid, int left, int top, double fx, double fy);
-
-    static int32_t Pixel(const TBitmap& grid, int x, int y)
+    TGrid(const TBitmap* colors, const TBitmap* alpha, bool upsidedown, int threads)
+        : width((colors ? colors : alpha)->Width()), height((colors ? colors : alpha)->Height()),
+          pixels(TBitmap::Raw(width + 3, height + 3, 32))
     {
-        const uint8_t* const row = grid.Row(Clamp(y, 0, grid.Height() - 1));
-        int32_t pixel;
-        std::memcpy(&pixel, row + 4 * Clamp(x, 0, grid.Width() - 1), 4);
-        return pixel;
+        RunBands(height + 3, threads, [&](int first, int last) {
+            for (int y = first; y < last; ++y) {
+                const int at = Clamp(y - 1, 0, height - 1), from = upsidedown ? height - 1 - at : at;
+                TPixel32* const row = pixels.Pixels32(y) + 1;
+                for (int x = 0; x < width; ++x) {
+                    const TPixel pixel = colors ? colors->Pixels(from)[x] : TPixel();
+                    row[x] = {pixel.b, pixel.g, pixel.r, alpha ? alpha->Row(from)[x] : uint8_t(0)};
+                }
+                row[-1] = row[0];
+                row[width] = row[width + 1] = row[width - 1];
+            }
+        });
+    }
+
+    const uint8_t* At(int x, int y) const { return pixels.Row(y + 1) + 4 * (x + 1); }
+};
+
+constexpr int TileWidth = 128, TileHeight = 32;
+
+// The pixels of one tile row that have a source: neighbours and weights, four for each line of the mix. All
+// in arrays of their own, so that the compiler handles many pixels at once.
+template <int Lines> struct TMix
+{
+    int count = 0;
+    int x[TileWidth];
+    double fx[TileWidth], fy[TileWidth];
+    uint32_t pixels[4 * Lines][TileWidth];
+    double across[4][TileWidth], down[Lines][TileWidth];
+    uint32_t result[TileWidth];
+
+    void Add(const TGrid& grid, int column, double X, double Y)
+    {
+        if (!(X >= 0 && X < grid.width && Y >= 0 && Y < grid.height))
+            return;
+        const int left = int(X), top = int(Y);
+        x[count] = column;
+        fx[count] = X - left;
+        fy[count] = Y - top;
+        for (int i = 0; i < 4 * Lines; ++i)
+            std::memcpy(&pixels[i][count],
+                        Lines == 1 ? grid.At(left + i / 2, top + i % 2)
+                                   : grid.At(left + i % 4 - 1, top + i / 4 - 1),
+                        4);
+        ++count;
     }
 };
-using TBilinear = TNeighbours<1>;
-using TBicubic = TNeighbours<4>;
+using TBilinear = TMix<1>;
+using TBicubic = TMix<4>;
 
-template <>
-inline TBilinear::TNeighbours(const TBitmap& grid, int left, int top, double fx, double fy)
-    : pixels{Pixel(grid, left, top), Pixel(grid, left, top + 1), Pixel(grid, left + 1, top),
-             Pixel(grid, left + 1, top + 1)},
-      across{(1 - fx) * (1 - fy), (1 - fx) * fy, fx * (1 - fy), fx * fy}, down{1}
+KV_FAST void Weigh(TBilinear& mix)
 {
-}
-
-template <>
-inline TBicubic::TNeighbours(const TBitmap& grid, int left, int top, double fx, double fy)
-    : across{-fx * (1 - fx) * (1 - fx), 1 - 2 * fx * fx + fx * fx * fx, fx * (1 + fx - fx * fx),
-             -fx * fx * (1 - fx)},
-      down{-fy * (1 - fy) * (1 - fy), 1 - 2 * fy * fy + fy * fy * fy, fy * (1 + fy - fy * fy),
-           -fy * fy * (1 - fy)}
-{
-    int columns[4];
-    for (int i = 0; i < 4; ++i)
-        columns[i] = Clamp(left + i - 1, 0, grid.Width() - 1);
-    for (int j = 0; j < 4; ++j) {
-        const uint8_t* const row = grid.Row(Clamp(top + j - 1, 0, grid.Height() - 1));
-        for (int i = 0; i < 4; ++i)
-            std::memcpy(&pixels[4 * j + i], row + 4 * columns[i], 4);
+    for (int i = 0; i < mix.count; ++i) {
+        const double fx = mix.fx[i], fy = mix.fy[i];
+        mix.across[0][i] = (1 - fx) * (1 - fy);
+        mix.across[1][i] = (1 - fx) * fy;
+        mix.across[2][i] = fx * (1 - fy);
+        mix.across[3][i] = fx * fy;
+        mix.down[0][i] = 1;
     }
 }
 
-// The four channels of a pixel at once.
-using TInts = int32_t __attribute__((vector_size(16)));
-using TReals = double __attribute__((vector_size(32)));
+KV_FAST void Weigh(TBicubic& mix)
+{
+    for (const auto& [part, weights] : {std::pair(mix.fx, mix.across), std::pair(mix.fy, mix.down)}) {
+        for (int i = 0; i < mix.count; ++i) {
+            const double t = part[i];
+            weights[0][i] = -t * (1 - t) * (1 - t);
+            weights[1][i] = 1 - 2 * t * t + t * t * t;
+            weights[2][i] = t * (1 + t - t * t);
+            weights[3][i] = -t * t * (1 - t);
+        }
+    }
+}
+
+template <int Lines> KV_FAST void Blend(TMix<Lines>& mix)
+{
+    constexpr int T = TileWidth;
+    std::fill_n(mix.result, mix.count, 0);
+    for (int channel = 0; channel < 32; channel += 8) {
+        double sums[T] = {};
+        for (int j = 0; j < Lines; ++j) {
+            const uint32_t* const p = mix.pixels[4 * j];
+            const double *const w = mix.across[0], *const down = mix.down[j];
+            for (int i = 0; i < mix.count; ++i) {
+                const int a = p[i] >> channel & 255, b = p[i + T] >> channel & 255;
+                const int c = p[i + 2 * T] >> channel & 255, d = p[i + 3 * T] >> channel & 255;
+                sums[i] += down[i] * (w[i] * a + w[i + T] * b + w[i + 2 * T] * c + w[i + 3 * T] * d);
+            }
+        }
+        for (int i = 0; i < mix.count; ++i) {
+            const double sum = std::nearbyint(sums[i]);
+            mix.result[i] |= int(sum < 0 ? 0 : sum > 255 ? 255 : sum) << channel;
+        }
+    }
+}
 
 template <int Lines>
-KV_FAST void MixRow(const TBitmap& grid, const double* X, const double* Y, const TTarget& target, int y,
-                    int first, int last)
+void MixRow(const TGrid& grid, const double* X, const double* Y, const TTarget& target, int y, int first,
+            int last)
 {
-    TPixel* const colors = target.colors ? target.colors->Pixels(y) : nullptr;
-    uint8_t* const alpha = target.alpha ? target.alpha->Row(y) : nullptr;
-    for (int x = first; x < last; ++x) {
-        if (!(X[x] >= 0 && X[x] < grid.Width() && Y[x] >= 0 && Y[x] < grid.Height()))
-            continue;
-        const int left = int(X[x]), top = int(Y[x]);
-        const TNeighbours<Lines> from(grid, left, top, X[x] - left, Y[x] - top);
-        TReals sum = {};
-        for (int j = 0; j < Lines; ++j) {
-            TReals line = {};
-            for (int i = 0; i < 4; ++i) {
-                const int32_t pixel = from.pixels[4 * j + i];
-                const TInts all = {pixel, pixel, pixel, pixel};
-                line += from.across[i] * __builtin_convertvector((all >> TInts{0, 8, 16, 24}) & 255, TReals);
-            }
-            sum += from.down[j] * line;
-        }
-        // Adding and taking away this number leaves the nearest integer, halves to even.
-        constexpr double shift = 6755399441055744;
-        sum = sum + shift - shift;
-        const TInts bytes = __builtin_convertvector(sum < 0 ? 0 : sum > 255 ? 255 : sum, TInts);
-        if (colors)
-            colors[x] = {uint8_t(bytes[0]), uint8_t(bytes[1]), uint8_t(bytes[2])};
-        if (alpha)
-            alpha[x] = uint8_t(bytes[3]);
-    }
+    TMix<Lines> mix;
+    for (int x = first; x < last; ++x)
+        mix.Add(grid, x, X[x], Y[x]);
+    Weigh(mix);
+    Blend(mix);
+    for (int i = 0; target.colors && i < mix.count; ++i)
+        target.colors->Pixels(y)[mix.x[i]] = {uint8_t(mix.result[i]), uint8_t(mix.result[i] >> 8),
+                                              uint8_t(mix.result[i] >> 16)};
+    for (int i = 0; target.alpha && i < mix.count; ++i)
+        target.alpha->Row(y)[mix.x[i]] = mix.result[i] >> 24;
 }
 
 // Rewrites the target in tiles, so that the source pixels of one stay in the cache. positions(y, first, last,
 // X, Y) gives the sources of a row and may narrow its ends.
-template <int Lines, class F>
-void Remap(const TBitmap& grid, const TTarget& target, int threads, F&& positions)
+template <int Lines, class F> void Remap(const TGrid& grid, const TTarget& target, int threads, F&& positions)
 {
-    constexpr int TileWidth = 128, TileHeight = 32;
-    const int width = grid.Width();
-    RunBands(grid.Height(), threads, [&](int top, int bottom) {
+    const int width = grid.width;
+    RunBands(grid.height, threads, [&](int top, int bottom) {
         std::vector<double> X(width), Y(width);
         for (; top < bottom; top += TileHeight) {
             for (int left = 0; left < width; left += TileWidth) {
@@ -189,9 +208,9 @@ void Remap(const TBitmap& grid, const TTarget& target, int threads, F&& position
 
 // Whole positions take single pixels.
 template <int Lines, bool Whole = false>
-void Pinch(const TBitmap& grid, const TTarget& target, int value, int threads)
+void Pinch(const TGrid& grid, const TTarget& target, int value, int threads)
 {
-    const TCircle circle(grid);
+    const TCircle circle(grid.width, grid.height);
     const auto row = value > 0 ? PinchRow<true, Whole> : PinchRow<false, Whole>;
     Remap<Lines>(grid, target, threads, [&](int y, int& first, int& last, double* X, double* Y) {
         const int reach = circle.Reach(y);
@@ -212,9 +231,9 @@ bool PinchBitmap(const TBitmap& source, TBitmap& target, int bits, int value, in
         if (value == 0 || !target.SameSize(source) || target.Bits() != bits)
             return false;
         if (bits == 24)
-            Pinch<Lines, Whole>(GridOf(&source, nullptr, false, threads), {&target, nullptr}, value, threads);
+            Pinch<Lines, Whole>(TGrid(&source, nullptr, false, threads), {&target, nullptr}, value, threads);
         else
-            Pinch<Lines, Whole>(GridOf(nullptr, &source, false, threads), {nullptr, &target}, value, threads);
+            Pinch<Lines, Whole>(TGrid(nullptr, &source, false, threads), {nullptr, &target}, value, threads);
         return true;
     });
 }
@@ -222,10 +241,10 @@ bool PinchBitmap(const TBitmap& source, TBitmap& target, int bits, int value, in
 // What becomes of the area outside the rings; any other value keeps the picture.
 constexpr uint8_t FillColor = 0, RepeatEdge = 1;
 
-void Polar(const TBitmap& grid, const TTarget& target, uint8_t extra, int threads)
+void Polar(const TGrid& grid, const TTarget& target, uint8_t extra, int threads)
 {
-    const TCircle circle(grid);
-    const int width = grid.Width(), height = grid.Height();
+    const TCircle circle(grid.width, grid.height);
+    const int width = grid.width, height = grid.height;
     Remap<1>(grid, target, threads, [&](int y, int first, int last, double* X, double* Y) {
         PolarRow(circle, width, height, y, first, last, X, Y);
         for (int x = first; extra == RepeatEdge && x < last; ++x) {
@@ -324,7 +343,7 @@ bool OnSelection(TqzImageVcl& img, int index, const TSquareWarp& warp)
 TSquareWarp PinchWarp(int value, bool sharp, int threads)
 {
     return [=](TBitmap& colors, TBitmap& alpha) {
-        (sharp ? Pinch<4> : Pinch<1>)(GridOf(&colors, &alpha, false, threads), {&colors, &alpha}, value,
+        (sharp ? Pinch<4> : Pinch<1>)(TGrid(&colors, &alpha, false, threads), {&colors, &alpha}, value,
                                       threads);
     };
 }
@@ -332,7 +351,7 @@ TSquareWarp PinchWarp(int value, bool sharp, int threads)
 TSquareWarp PolarWarp(TColor color, uint8_t extra, bool transparent, int threads)
 {
     return [=](TBitmap& colors, TBitmap& alpha) {
-        const TBitmap grid = GridOf(&colors, &alpha, true, threads);
+        const TGrid grid(&colors, &alpha, true, threads);
         if (extra == FillColor)
             colors.FillColor(color);
         if (extra == FillColor || transparent)

@@ -1,13 +1,7 @@
-#include "docwindow/document_window.h"
-#include "docwindow/guide_options.h"
 #include "docwindow/measure.h"
-#include "shell/main_window.h"
-#include "ui/message.h"
-#include "ui/picture_view.h"
+#include "docwindow/window_test.h"
 
 #include <QAction>
-#include <QTest>
-#include <gmock/gmock.h>
 
 using namespace kvimage;
 using testing::ElementsAre;
@@ -51,48 +45,15 @@ private:
 
 const TToolRow recorder{{TestTool, TestTool + 1}, [] { return std::make_unique<TRecorder>(); }};
 
-class DocumentWindow : public testing::Test
+// The window with the recorder as its tool.
+class DocumentWindow : public WindowTest
 {
 protected:
     DocumentWindow()
     {
-        main.resize(1200, 900);
-        main.show();
-        document = main.NewDocument();
-        img = document->qzImg.get();
-        img->CreatePicLayers(true, clWhite, 24, 200, 100);
-        img->UpdateShowBmp();
-        document->resize(500, 400);
-        document->show();
-        document->FormResize();
         main.SetToolCode(TestTool);
-        GuideOptions() = {1, 0, 0, 0, 0, 8, 0, 0, 0, 0};
         steps.clear();
     }
-    ~DocumentWindow() override
-    {
-        MessageAnswer = nullptr;
-        DialogAnswer = nullptr;
-    }
-
-    QPoint At(int x, int y) const
-    {
-        const TPoint corner = document->View().Corner();
-        return {corner.x + x, corner.y + y};
-    }
-    void Press(int x, int y, Qt::KeyboardModifiers shift = {}) const
-    {
-        QTest::mousePress(document->View().viewport(), Qt::LeftButton, shift, At(x, y));
-    }
-    void Move(int x, int y) const { QTest::mouseMove(document->View().viewport(), At(x, y)); }
-    void Release(int x, int y, Qt::KeyboardModifiers shift = {}) const
-    {
-        QTest::mouseRelease(document->View().viewport(), Qt::LeftButton, shift, At(x, y));
-    }
-
-    TForm1 main;
-    TForm2* document;
-    TqzImageVcl* img;
 };
 }
 

@@ -68,3 +68,77 @@ TEST(Shapes, MatchTheTable)
                  }}},
                13);
 }
+
+namespace
+{
+// How many pixels of each row or column a white picture covers after the warp.
+template <class F> std::vector<int> Lengths(int width, int height, bool columns, F&& warp)
+{
+    TScene s("", QString("F(%1,%2,#FFFFFF,255)").arg(width).arg(height), {});
+    EXPECT_TRUE(warp(s.img, s.src, s.src8));
+    std::vector<int> lengths(columns ? width : height);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            lengths[columns ? x : y] += s.img.Layers[0].Data.Color(x, y) == clWhite;
+    return lengths;
+}
+
+std::vector<int> TrapezoidLengths(bool columns, int width, int height, int opn, int side)
+{
+    return Lengths(width, height, columns,
+                   [=](TqzImageVcl& img, const TBitmap& colors, const TBitmap& alpha) {
+                       return (columns ? LayerToTiXingV : LayerToTiXingH)(img, 0, colors, alpha, true, false,
+                                                                          clBlack, opn, side);
+                   });
+}
+}
+
+TEST(Shapes, GiveEachTrapezoidItsOwnLengths)
+{
+    EXPECT_EQ(TrapezoidLengths(false, 10, 5, 0, 4), (std::vector{4, 6, 7, 8, 10}));
+    EXPECT_EQ(TrapezoidLengths(false, 10, 11, 1, 5), (std::vector{0, 3, 7, 10, 10, 10, 10, 10, 10, 7, 3}));
+    const auto band = TrapezoidLengths(true, 100, 100, 0, 51);
+    EXPECT_EQ((std::vector{band[0], band[24], band[76], band[77], band[78]}),
+              (std::vector{0, 100, 100, 100, 96}));
+    EXPECT_EQ(TrapezoidLengths(true, 6, 9, 2, 4), (std::vector{0, 9, 9, 9, 9, 9}));
+    EXPECT_EQ(TrapezoidLengths(true, 5, 9, 8, 4), (std::vector{0, 9, 9, 9, 9}));
+    EXPECT_EQ(TrapezoidLengths(true, 5, 8, 9, 4), (std::vector{8, 8, 7, 6, 4}));
+    EXPECT_EQ(TrapezoidLengths(true, 5, 8, 3, 4), (std::vector{8, 7, 6, 5, 4}));
+}
+
+TEST(Shapes, CountTheTriangleFromItsLastColumn)
+{
+    const auto rhombus =
+        Lengths(10, 100, true, [](TqzImageVcl& img, const TBitmap& colors, const TBitmap& alpha) {
+            return LayerToLingXingV(img, 0, colors, alpha, true, false, clBlack);
+        });
+    const auto triangle =
+        Lengths(10, 100, true, [](TqzImageVcl& img, const TBitmap& colors, const TBitmap& alpha) {
+            return LayerToSanjiaoXingV(img, 0, colors, alpha, true, false, clBlack, 0);
+        });
+    EXPECT_EQ(rhombus[6], 80);
+    EXPECT_EQ(triangle[6], 60);
+}
+
+TEST(Shapes, SkewKeepsThePlanesTogether)
+{
+    TScene s("", "P(20,16)", {});
+    ASSERT_TRUE(layerToPingXingSiBianXingEx(s.img, 0, s.src, s.src8, false, false, clBlack, 6, -4));
+    const TqzLayer& layer = s.img.Layers[0];
+    EXPECT_EQ(layer.Width(), 26);
+    EXPECT_TRUE(layer.mark8.SameSize(layer.Data));
+    EXPECT_EQ(layer.Data.Color(0, 0), clWhite);
+    EXPECT_EQ(layer.mark8.Row(0)[0], 255);
+}
+
+TEST(Shapes, WriteNothingWhereTheyCannotWork)
+{
+    TScene s("", "P(20,16)", {});
+    const TBitmap larger(21, 16), alpha(21, 16, 8);
+    const QString before = s.Value("data");
+    for (const int index : {-1, 1, MaxLayers})
+        EXPECT_FALSE(LayerToLingXingH(s.img, index, s.src, s.src8, true, true, clBlack));
+    EXPECT_FALSE(LayerToEllipseEx(s.img, 0, larger, alpha, clBlack, true, true, true));
+    EXPECT_FALSE(LayerToTiXingHV(s.img, 0, larger, alpha, true, true, clBlack, 0, 5));
+    EXPECT_EQ(s.Value("data"), before);
+}
