@@ -1,8 +1,6 @@
 #include "docwindow/history.h"
 #include "formats/input.h"
 
-#include <QScopedValueRollback>
-
 namespace kvimage
 {
 constexpr unsigned Bitmaps = lpColors | lpAlpha | lpMask;
@@ -29,33 +27,30 @@ static std::vector<TBitmap*> PlanesOf(TDocHistoryItem& item)
     return planes;
 }
 
-static void ExchangeArea(TBitmap& plane, const TRect& area, TBitmap& part)
+static TRect Inside(const TBitmap& plane, const TRect& area)
 {
-    const TRect inside = Intersection(area, plane.Box());
+    return Intersection(area, plane.Box());
+}
+
+// Each row of the area next to that of a bitmap which is as large as it.
+template <class F> static void WithRows(TBitmap& plane, const TRect& inside, TBitmap& part, F&& work)
+{
     const int bytes = plane.Bits() / 8;
     for (int y = inside.top; y < inside.bottom; ++y) {
         uint8_t* const row = plane.Row(y);
-        std::swap_ranges(row + inside.left * bytes, row + inside.right * bytes, part.Row(y - inside.top));
+        work(row + inside.left * bytes, row + inside.right * bytes, part.Row(y - inside.top));
     }
-}
-
-static TBitmap Cut(const TBitmap& plane, const TRect& area)
-{
-    const TRect inside = Intersection(area, plane.Box());
-    TBitmap part = TBitmap::Raw(inside.Width(), inside.Height(), plane.Bits());
-    const int bytes = plane.Bits() / 8;
-    for (int y = inside.top; y < inside.bottom; ++y)
-        std::copy_n(plane.Row(y) + inside.left * bytes, inside.Width() * bytes, part.Row(y - inside.top));
-    return part;
 }
 
 void TDocHistory::SavePlanes(TDocHistoryItem& item, const std::vector<TBitmap*>& planes) const
 {
-    if (TPlaneFile::HoldsNothing(planes))
-        item.file = {};
-    else if (item.file.Path().isEmpty())
-        item.file = TTempFile(".tmp", SnapshotPath());
-    item.lost = !Attempt([&] { return item.planes.Save(planes, item.file.Path(), img.Threads()); });
+    item.lost = !Attempt([&] {
+        if (TPlaneFile::HoldsNothing(planes))
+            item.file = {};
+        else if (item.file.Path().isEmpty())
+            item.file = TTempFile(".tmp", SnapshotPath());
+        return item.planes.Save(planes, item.file.Path(), img.Threads());
+    });
 }
 
 void TDocHistory::LoadPlanes(TDocHistoryItem& item, const std::vector<TBitmap*>& planes) const
@@ -100,8 +95,11 @@ void TDocHistory::KeepLayers(TDocHistoryItem& item)
             planes.push_back(plane);
     }
     if (!item.area.Empty()) {
-        for (const TBitmap* plane : planes)
-            cut.push_back(Cut(*plane, item.area));
+        for (TBitmap* plane : planes) {
+            const TRect inside = Inside(*plane, item.area);
+            cut.push_back(TBitmap::Raw(inside.Width(), inside.Height(), plane->Bits()));
+            WithRows(*plane, inside, cut.back(), std::copy<uint8_t*, uint8_t*>);
+        }
         for (std::size_t i = 0; i < planes.size(); ++i)
             planes[i] = &cut[i];
     }
@@ -150,12 +148,13 @@ void TDocHistory::ExchangeLayers(TDocHistoryItem& item)
     if (!item.area.Empty()) {
         const std::vector<TBitmap*> whole = PlanesOf(img.Layers[item.layers[0]], item.parts);
         for (std::size_t i = 0; i < whole.size(); ++i) {
-            const TRect inside = Intersection(item.area, whole[i]->Box());
+            const TRect inside = Inside(*whole[i], item.area);
             Require(planes[i]->Box() == TRect{0, 0, inside.Width(), inside.Height()} &&
                     planes[i]->Bits() == whole[i]->Bits());
         }
         for (std::size_t i = 0; i < whole.size(); ++i)
-            ExchangeArea(*whole[i], item.area, *planes[i]);
+            WithRows(*whole[i], Inside(*whole[i], item.area), *planes[i],
+                     std::swap_ranges<uint8_t*, uint8_t*>);
         parts = ~Bitmaps;
     }
     // From here on nothing can fail.
@@ -201,6 +200,7 @@ void TDocHistory::TakeOut(TDocHistoryItem& item)
     const int count = int(item.layers.size());
     Require(count < img.LayerCount && item.layers.front() >= 0 && item.layers.back() < img.LayerCount);
     item.records.resize(count);
+    const std::vector<TBitmap*> planes = PlanesOf(item);
     for (int i = count - 1; i >= 0; --i) {
         TqzLayer* const place = img.Layers + item.layers[i];
         std::rotate(place, place + 1, img.Layers + img.LayerCount);
@@ -208,7 +208,6 @@ void TDocHistory::TakeOut(TDocHistoryItem& item)
     }
     std::swap(img.CurrID, item.current);
     img.CurrID = std::clamp(img.CurrID, 0, img.LayerCount - 1);
-    const std::vector<TBitmap*> planes = PlanesOf(item);
     SavePlanes(item, planes);
     Clear(planes);
 }
