@@ -161,7 +161,7 @@ bool ReplaceLayerColorWithSelRgn(TqzImageVcl& img, int index, TColor SrcCor, TCo
                                  uint8_t GValue, uint8_t BValue);
 bool FindLayerColor(TqzImageVcl& img, int index, TColor Cor, uint8_t RValue, uint8_t GValue, uint8_t BValue);
 
-// ---- Emboss, sharpen, soften and blur. opn is one of eight directions.
+// ---- neighbours.cpp: emboss, sharpen, soften and blur. opn is one of eight directions.
 
 bool LayerFudiao(TqzImageVcl& img, int index, const TBitmap& SrcBmp, uint8_t value, uint8_t opn);
 bool LayerfudiaoWithSelRgn(TqzImageVcl& img, int index, const TBitmap& SrcBmp, uint8_t value, uint8_t opn);
@@ -179,22 +179,23 @@ bool LayerRouhuaWithSelrgn1(TqzImageVcl& img, int index);
 bool LayerBlur(TqzImageVcl& img, int index);
 bool LayerBlurWithSelRgn(TqzImageVcl& img, int index);
 
-// ---- A filter of the user's own, stored as it stands in memory
+// ---- custom_filter.cpp: a filter of the user's own, stored as it stands in memory
 
 struct TMatrixRcd
 {
     int32_t nValue[49]; // the weights, 7 rows of 7
-    bool nLineScan[8];  // rows that take part; the last one is not used
+    // Switches come from files as any byte; 0 is off.
+    uint8_t nLineScan[8]; // rows that take part; the last one is not used
     int32_t nDivValue, nAddValue;
-    bool nHuidu;              // grey first
-    bool nRed, nGreen, nBlue; // channels that are written
+    uint8_t nHuidu;              // grey first
+    uint8_t nRed, nGreen, nBlue; // channels that are written
 };
 static_assert(sizeof(TMatrixRcd) == 216);
 
 bool LayerCustomEffect(TqzImageVcl& img, int index, const TMatrixRcd& Matrix);
 bool LayerCustomEffectWithSelrgn(TqzImageVcl& img, int index, const TMatrixRcd& Matrix);
 
-// ---- Largest, smallest, median and mean value around a pixel; opn 0 smallest, else largest
+// ---- windows.cpp: largest, smallest, median and mean value around a pixel; opn 0 smallest, else largest
 
 bool LayerMaxValue(TqzImageVcl& img, int index);
 bool LayerMaxValueWithSelrgn(TqzImageVcl& img, int index);
@@ -207,7 +208,7 @@ bool LayerZhongJianZhiWithSelrgn(TqzImageVcl& img, int index, const TBitmap& src
 bool LayerPJBluer(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Value);
 bool LayerPJBluerWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Value);
 
-// ---- Wind, oil paint, mosaic, noise, spray
+// ---- grain.cpp: wind, oil paint, mosaic, noise, spray
 
 bool LayerJFXG(TqzImageVcl& img, int index, int value, uint8_t opn);
 bool LayerYouhuaXG(TqzImageVcl& img, int index);
@@ -220,7 +221,7 @@ bool LayerSpray(TqzImageVcl& img, int index, const TBitmap& Srcbmp, const TBitma
 bool LayerSprayWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, const TBitmap& mskbmp,
                           int Value);
 
-// ---- Tiles, offset, cast shadow, mirrors
+// ---- displacement.cpp: tiles, offset, cast shadow, mirrors
 
 bool LayertoPinTie(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value, double rl, TColor Cor,
                    uint8_t opn);
@@ -238,7 +239,7 @@ bool LayerJingXiangHR2(TqzImageVcl& img, int index);
 bool LayerJingXiangVR1(TqzImageVcl& img, int index); // the bottom half onto the top one
 bool LayerJingXiangVR2(TqzImageVcl& img, int index);
 
-// ---- Textures, seamless tiles, dots and lines
+// ---- patterns.cpp: textures, seamless tiles, dots and lines
 
 bool TextureToLayer(TqzImageVcl& img, int index, const TBitmap& Srcbmp);
 bool TextureToLayerWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp);
@@ -253,7 +254,7 @@ bool LayerAddChouXian(TqzImageVcl& img, int index, int nwidth, int nheight, TCol
 bool LayerAddChouXianWithSelrgn(TqzImageVcl& img, int index, int nwidth, int nheight, TColor nColor,
                                 int nAlpha, int nStyle);
 
-// ---- Distortions and blurs along a way; they move the alpha plane too
+// ---- distortion.cpp, streaks.cpp: distortions, blurs along a way; they move the alpha plane too
 
 bool LayerWave(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& SrcBmp2, int XDiv,
                int YDiv, int Value, bool useBkCor, bool NoBk, TColor BKCor);

@@ -37,11 +37,6 @@ constexpr auto ToYUV = [](TPixel p) {
 
 // ---- Grey, black and white, negative
 
-constexpr TPixel Same(uint8_t value)
-{
-    return {value, value, value};
-}
-
 constexpr auto ToGrey = [](TPixel p) { return Same(GreyOf(p)); };
 
 auto ToBlackAndWhite(uint8_t threshold)

@@ -13,6 +13,12 @@ bool Fits(const TqzImageVcl& img, int index, const TBitmap& source)
            source.Height() >= pixels.Height();
 }
 
+bool Fits(const TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap& alpha)
+{
+    return Fits(img, index, colors) && img.Layers[index].mark8.SameSize(img.Layers[index].Data) &&
+           colors.SameSize(img.Layers[index].Data) && alpha.Bits() == 8 && alpha.SameSize(colors);
+}
+
 const TBitmap& PixelsOf(const TqzImageVcl& img, int index)
 {
     return img.Layers[Clamp(index, 0, MaxLayers - 1)].Data;
@@ -46,6 +52,22 @@ void MixSelected(const TqzImageVcl& img, TPoint place, const TBitmap& old, TBitm
                     *to = Mixed(*from, *to, selected);
             }
         }
+    });
+}
+
+bool ThroughSelection(TqzImageVcl& img, int index, const std::function<bool()>& operation)
+{
+    if (!Fits(img, index, PixelsOf(img, index)) || !img.SelRgn.nSeled)
+        return false;
+    return Attempt([&] {
+        TqzLayer& layer = img.Layers[index];
+        const TBitmap colors = layer.Data, alpha = layer.mark8;
+        img.RefselRgn(index);
+        if (!operation())
+            return false;
+        MixSelected(img, {layer.lx, layer.ly}, colors, layer.Data);
+        MixSelected(img, {layer.lx, layer.ly}, alpha, layer.mark8);
+        return true;
     });
 }
 

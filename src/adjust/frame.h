@@ -12,6 +12,7 @@
 #include "model/document.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
+#include "raster/planes.h"
 
 struct TExactPixel
 {
@@ -55,6 +56,14 @@ inline TPixel Rounded(const TExactPixel& value)
     return Mixed({}, value, 255);
 }
 
+// The selection's value at a place on the canvas.
+inline int MaskAt(const TSelRgn& sel, int x, int y)
+{
+    x -= sel.Lx;
+    y -= sel.Ly;
+    return sel.nRgn.Box().Contains(x, y) ? sel.nRgn.Row(y)[x] : 0;
+}
+
 // ---- What many effects are made of
 
 constexpr int GreyOf(TPixel p)
@@ -82,6 +91,21 @@ inline auto Mapped(const TMap& map)
 {
     return [=](TPixel p) { return TPixel{map[p.b], map[p.g], map[p.r]}; };
 }
+
+constexpr TPixel Same(uint8_t value)
+{
+    return {value, value, value};
+}
+
+// A place outside the bitmap is the nearest one on its edge.
+inline TPixel Nearest(const TBitmap& bitmap, int x, int y)
+{
+    return bitmap.Pixels(Clamp(y, 0, bitmap.Height() - 1))[Clamp(x, 0, bitmap.Width() - 1)];
+}
+
+// The eight directions of the dialogs: the way that light or wind goes when it comes from the top, the top
+// left and so on.
+constexpr TPoint Directions[] = {{0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}, {-1, -1}, {-1, 0}, {-1, 1}};
 
 // ---- Internals
 
@@ -201,6 +225,10 @@ template <class F> bool UnderMask(TqzImageVcl& img, int index, const F& pixel)
 // layer's plane or its source. What is not selected becomes the old plane.
 void MixSelected(const TqzImageVcl& img, TPoint place, const TBitmap& old, TBitmap& made);
 
+// Runs an operation on the whole layer, which lets it through the selection afterwards. The selection moves
+// onto the layer first, for good.
+bool ThroughSelection(TqzImageVcl& img, int index, const std::function<bool()>& operation);
+
 // Runs an effect on copies of the selected box of both planes and mixes them back; false, with nothing
 // changed, when the effect answers false or the box is empty.
 bool OnSelectedBox(TqzImageVcl& img, int index,
@@ -208,3 +236,83 @@ bool OnSelectedBox(TqzImageVcl& img, int index,
 
 // After a failure: the layer becomes what its sources hold. Answers false.
 bool Restore(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap* alpha = nullptr);
+
+// ---- Effects that move pixels take the alpha plane along. They see both as one 32-bit picture and are
+//     TPixel32 effect(const TSpot32& spot)    or, where a run of pixels is faster than one by one,
+//     void effect(const TRun& run)            which rewrites run.pixels.
+
+struct TSpot32
+{
+    const TBitmap& source;
+    int x, y;
+    TPixel32 old; // the layer at this place
+};
+
+// The opposite place in the same row or column.
+inline TPixel32 AcrossRow(const TSpot32& spot)
+{
+    return spot.source.Pixels32(spot.y)[spot.source.Width() - 1 - spot.x];
+}
+inline TPixel32 AcrossColumn(const TSpot32& spot)
+{
+    return spot.source.Pixels32(spot.source.Height() - 1 - spot.y)[spot.x];
+}
+
+struct TRun
+{
+    static constexpr int Longest = 64;
+    const TBitmap& source;
+    int x, y, count;
+    TPixel32* pixels; // the layer at these places
+};
+
+// The layer exists, its planes and both sources have one size.
+bool Fits(const TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap& alpha);
+
+// Rewrites both planes in tiles, so that the source of one stays in the cache.
+template <class F>
+void Rewrite(const TBitmap& source, TBitmap& colors, TBitmap& alpha, int threads, const F& effect)
+{
+    constexpr int TileHeight = 32;
+    RunBands(colors.Height(), threads, [&](int top, int bottom) {
+        TPixel32 pixels[TRun::Longest];
+        for (; top < bottom; top += TileHeight) {
+            for (int left = 0; left < colors.Width(); left += TRun::Longest) {
+                for (int y = top; y < std::min(top + TileHeight, bottom); ++y) {
+                    const TRun run{source, left, y, std::min(TRun::Longest, colors.Width() - left), pixels};
+                    JoinRow(colors.Pixels(y) + left, alpha.Row(y) + left, pixels, run.count);
+                    if constexpr (std::is_invocable_v<const F&, const TRun&>)
+                        effect(run);
+                    else
+                        for (int i = 0; i < run.count; ++i)
+                            pixels[i] = effect(TSpot32{source, left + i, y, pixels[i]});
+                    SplitRow(pixels, colors.Pixels(y) + left, alpha.Row(y) + left, run.count);
+                }
+            }
+        }
+    });
+}
+
+template <class F>
+bool OnPlanes(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap& alpha, const F& effect)
+{
+    return Fits(img, index, colors, alpha) && Attempt([&] {
+               TqzLayer& layer = img.Layers[index];
+               Rewrite(Joined(colors, alpha, img.Threads()), layer.Data, layer.mark8, img.Threads(), effect);
+               return true;
+           });
+}
+
+template <class F> bool OnPlanes(TqzImageVcl& img, int index, const F& effect)
+{
+    const TqzLayer& layer = img.Layers[Clamp(index, 0, MaxLayers - 1)];
+    return OnPlanes(img, index, layer.Data, layer.mark8, effect);
+}
+
+template <class F> bool OnPlanesOfSelectedBox(TqzImageVcl& img, int index, const F& effect)
+{
+    return OnSelectedBox(img, index, [&](TBitmap& colors, TBitmap& alpha) {
+        Rewrite(Joined(colors, alpha, img.Threads()), colors, alpha, img.Threads(), effect);
+        return true;
+    });
+}

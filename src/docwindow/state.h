@@ -5,15 +5,22 @@
 #include "ui/picture_view.h"
 #include "ui/ruler.h"
 
+#include <QTimer>
+
 #include <map>
 #include <vector>
 
 namespace kvimage
 {
+// Builds the bitmaps of a layer's effects anew, after its pixels have changed.
+void RefLayerEffects(TqzImageVcl& img, int index);
+
 struct TForm2::TState
 {
+    std::unique_ptr<TDocHistory> history;
     TPictureView* view = nullptr;
     TkvRuler *ruler1 = nullptr, *ruler2 = nullptr; // horizontal, vertical
+    QTimer SelTimer;                               // lets the outline of the selection march
 
     // Input: one tool for each code, so that a tool finds its state again.
     std::map<int, std::unique_ptr<TTool>> tools;

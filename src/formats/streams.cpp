@@ -4,6 +4,7 @@
 #include "platform/bmp.h"
 #include "platform/canvas.h"
 #include "platform/threads.h"
+#include "raster/planes.h"
 
 #include <zlib.h>
 
@@ -56,20 +57,6 @@ TSource RowsSource(const QByteArray& head, int height, int64_t stride,
                 }
             }};
 }
-
-KV_FAST void Join(const TPixel* colors, const uint8_t* alpha, TPixel32* row, int width)
-{
-    for (int x = 0; x < width; ++x)
-        row[x] = {colors[x].b, colors[x].g, colors[x].r, alpha[x]};
-}
-
-KV_FAST void Split(const TPixel32* row, TPixel* colors, uint8_t* alpha, int width)
-{
-    for (int x = 0; x < width; ++x) {
-        colors[x] = {row[x].b, row[x].g, row[x].r};
-        alpha[x] = row[x].a;
-    }
-}
 }
 
 TSource BytesSource(const QByteArray& bytes)
@@ -98,7 +85,7 @@ TSource LayerSource(const TBitmap& colors, const TBitmap& alpha)
     const int width = colors.Width(), height = colors.Height();
     return RowsSource(
         BmpHead(width, height, 32), height, int64_t(width) * 4, [&colors, &alpha](int y, char* row) {
-            Join(colors.Pixels(y), alpha.Row(y), reinterpret_cast<TPixel32*>(row), colors.Width());
+            JoinRow(colors.Pixels(y), alpha.Row(y), reinterpret_cast<TPixel32*>(row), colors.Width());
         });
 }
 
@@ -220,6 +207,6 @@ void ReadLayerPixels(const QByteArray& stream, TkvBitmapEx& colors, TkvBitmapEx&
     alpha = TBitmap::Raw(bitmap.Width(), bitmap.Height(), 8);
     RunBands(bitmap.Height(), threads, [&](int first, int last) {
         for (int y = first; y < last; ++y)
-            Split(bitmap.Pixels32(y), colors.Pixels(y), alpha.Row(y), bitmap.Width());
+            SplitRow(bitmap.Pixels32(y), colors.Pixels(y), alpha.Row(y), bitmap.Width());
     });
 }

@@ -63,6 +63,7 @@ TSelRgn ShapeOf(const TSelRgn& sel)
     shape.nRgnPts = sel.nRgnPts;
     shape.nX1 = sel.nX1;
     shape.nY1 = sel.nY1;
+    shape.nOptimize = sel.nOptimize;
     return shape;
 }
 

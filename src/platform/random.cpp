@@ -1,5 +1,6 @@
 #include "platform/random.h"
 
+#include <chrono>
 #include <random>
 
 static std::mt19937& Generator()
@@ -16,4 +17,9 @@ int Random(int n)
 void SeedRandom(uint32_t seed)
 {
     Generator().seed(seed);
+}
+
+void SeedRandom()
+{
+    SeedRandom(uint32_t(std::chrono::steady_clock::now().time_since_epoch().count()));
 }

@@ -1,0 +1,191 @@
+#include "adjust/adjust.h"
+#include "adjust/frame.h"
+#include "platform/canvas.h"
+#include "raster/blur.h"
+#include "raster/resample.h"
+
+namespace
+{
+// ---- Texture: a repeated picture whose middle grey changes nothing
+
+auto Textured(const TBitmap& texture)
+{
+    return [&texture](const TSpot& spot) {
+        const TPixel t = texture.Pixel(spot.x % texture.Width(), spot.y % texture.Height()), p = spot.from;
+        return TPixel{Clamp255(t.b + p.b - 128), Clamp255(t.g + p.g - 128), Clamp255(t.r + p.r - 128)};
+    };
+}
+
+bool AddTexture(TqzImageVcl& img, int index, const TBitmap& picture, bool selection)
+{
+    return !picture.Empty() && Attempt([&] {
+        TBitmap texture = picture;
+        texture.SetBits(24);
+        return selection ? OnSelection(img, index, Textured(texture))
+                         : OnLayer(img, index, Textured(texture));
+    });
+}
+
+// ---- Seamless tile: a part of the picture fades into another one by the weights of a soft mask
+
+// White but for a black shape, blurred.
+template <class F> TBitmap SoftMask(const TBitmap& size, int radius, int threads, F draw)
+{
+    TBitmap mask(size.Width(), size.Height(), 8);
+    TCanvas canvas(mask);
+    canvas.Brush.Color = clBlack;
+    draw(canvas);
+    if (radius == 0)
+        mask.Fill(0);
+    GaussBlurMask8(mask, radius, threads);
+    return mask;
+}
+
+// Fades the top left part of this size. It starts from what the layer holds, or from the source.
+auto Faded(const TBitmap& weights, float opacity, TSize part, TPixel32 (*into)(const TSpot32&),
+           bool fromsource = false)
+{
+    return [=, &weights](const TSpot32& spot) {
+        if (spot.x >= part.width || spot.y >= part.height)
+            return spot.old;
+        const float weight = weights.Row(spot.y)[spot.x] / 255.0 * opacity;
+        const auto mixed = [w = double(weight)](int a, int b) { return uint8_t(Round(a * (1 - w) + b * w)); };
+        const TPixel32 from = fromsource ? spot.source.Pixels32(spot.y)[spot.x] : spot.old, to = into(spot);
+        return TPixel32{mixed(from.b, to.b), mixed(from.g, to.g), mixed(from.r, to.r), mixed(from.a, to.a)};
+    };
+}
+
+TPixel32 OppositeQuarter(const TSpot32& spot)
+{
+    return spot.source.Pixels32(spot.source.Height() / 2 + spot.y)[spot.source.Width() / 2 + spot.x - 1];
+}
+
+// ---- Dots and lines of one colour
+
+// covered(x, y) tells where they are.
+template <class F> auto Pattern(TColor color, int percent, F covered)
+{
+    return [=, opacity = Clamp255(Round(percent * 255 / 100.0))](const TSpot& spot) {
+        if (!covered(spot.x, spot.y))
+            return spot.old;
+        const float mask = spot.mask / 255.0, weight = opacity / 255.0 * mask;
+        const auto mixed = [=](int c, int old) {
+            return uint8_t(Round(c * double(weight) + old * (1 - double(weight))));
+        };
+        return TPixel{mixed(BlueOf(color), spot.old.b), mixed(GreenOf(color), spot.old.g),
+                      mixed(RedOf(color), spot.old.r)};
+    };
+}
+
+auto Dots(int side, int margin, TColor color, int percent)
+{
+    const int cell = side + 2 * margin;
+    return Pattern(color, percent, [=](int x, int y) {
+        const auto inside = [=](int place) { return place >= margin && place < cell - margin; };
+        return inside(x % cell) && inside(y % cell);
+    });
+}
+
+auto Lines(int thickness, int gap, TColor color, int percent, bool vertical)
+{
+    return Pattern(color, percent,
+                   [=](int x, int y) { return (vertical ? x : y) % (thickness + gap) < thickness; });
+}
+}
+
+bool TextureToLayer(TqzImageVcl& img, int index, const TBitmap& Srcbmp)
+{
+    return AddTexture(img, index, Srcbmp, false);
+}
+
+bool TextureToLayerWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp)
+{
+    return AddTexture(img, index, Srcbmp, true);
+}
+
+bool LayerWFTile(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int opn,
+                 int nvalue, int ntm)
+{
+    enum
+    {
+        Horizontal,
+        Vertical,
+        Both,
+        Rhombus
+    };
+    const int width = srcbmp.Width(), height = srcbmp.Height(), radius = std::min(nvalue / 2, 200);
+    const float opacity = ntm / 100.0;
+    if (!Fits(img, index, srcbmp, srcbmp1) || ((opn == Horizontal || opn == Both) && nvalue > width / 2) ||
+        ((opn == Vertical || opn == Both) && nvalue > height / 2))
+        return false;
+    return Attempt([&] {
+        const auto fade = [&](const TRect& black, TSize part, TPixel32 (*into)(const TSpot32&)) {
+            const TBitmap mask =
+                SoftMask(srcbmp, radius, img.Threads(), [&](TCanvas& canvas) { canvas.FillRect(black); });
+            return OnPlanes(img, index, srcbmp, srcbmp1, Faded(mask, opacity, part, into, opn == Horizontal));
+        };
+        const auto down = [&] {
+            return fade({0, nvalue, width, height - nvalue}, {width, 2 * nvalue}, AcrossColumn);
+        };
+        const auto across = [&] {
+            return fade({nvalue, 0, width - nvalue, height}, {2 * nvalue, height}, AcrossRow);
+        };
+        switch (opn) {
+        case Horizontal:
+            return across();
+        case Vertical:
+            return down();
+        case Both:
+            return down() && (across() || Restore(img, index, srcbmp, &srcbmp1));
+        case Rhombus: {
+            const TBitmap mask = SoftMask(srcbmp, radius, img.Threads(), [&](TCanvas& canvas) {
+                canvas.Polygon(std::array{TPoint{width / 2, 0}, TPoint{width, height / 2},
+                                          TPoint{width / 2, height}, TPoint{0, height / 2}});
+            });
+            return OnPlanes(img, index, srcbmp, srcbmp1,
+                            Faded(mask, opacity, {width / 2, height / 2}, OppositeQuarter));
+        }
+        }
+        return true;
+    });
+}
+
+bool LayerTile(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int value)
+{
+    const int width = value > 0 ? srcbmp.Width() / value : 0,
+              height = value > 0 ? srcbmp.Height() / value : 0;
+    TBitmap colors, alpha;
+    if (!Fits(img, index, srcbmp, srcbmp1) || width == 0 || height == 0 ||
+        !qzZoomBmpBest(srcbmp, colors, width, height, img.Work()) ||
+        !qzZoomBmpBest8(srcbmp1, alpha, width, height, img.Work()))
+        return false;
+    return Attempt([&] {
+        TqzLayer& layer = img.Layers[index];
+        Rewrite(Joined(colors, alpha, 1), layer.Data, layer.mark8, img.Threads(),
+                [=](const TSpot32& spot) { return spot.source.Pixels32(spot.y % height)[spot.x % width]; });
+        return true;
+    });
+}
+
+bool LayerAddDianZhen(TqzImageVcl& img, int index, int nwidth, int nheight, TColor nColor, int nAlpha)
+{
+    return nwidth + 2 * nheight > 0 && OnLayer(img, index, Dots(nwidth, nheight, nColor, nAlpha));
+}
+
+bool LayerAddDianZhenWithSelrgn(TqzImageVcl& img, int index, int nwidth, int nheight, TColor nColor,
+                                int nAlpha)
+{
+    return nwidth + 2 * nheight > 0 && UnderMask(img, index, Dots(nwidth, nheight, nColor, nAlpha));
+}
+
+bool LayerAddChouXian(TqzImageVcl& img, int index, int nwidth, int nheight, TColor nColor, int nAlpha,
+                      int nStyle)
+{
+    return nwidth + nheight > 0 && OnLayer(img, index, Lines(nwidth, nheight, nColor, nAlpha, nStyle != 0));
+}
+
+bool LayerAddChouXianWithSelrgn(TqzImageVcl& img, int index, int nwidth, int nheight, TColor nColor,
+                                int nAlpha, int nStyle)
+{
+    return nwidth + nheight > 0 && UnderMask(img, index, Lines(nwidth, nheight, nColor, nAlpha, nStyle != 0));
+}

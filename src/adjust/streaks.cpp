@@ -1,0 +1,233 @@
+#include "adjust/adjust.h"
+#include "adjust/frame.h"
+
+#include <numbers>
+
+namespace
+{
+// ---- Motion blur: the mean of a pixel and those on a short line through it
+
+// The line's places without its centre. It gets flatter or steeper evenly with the angle; a falling one is a
+// pixel shorter on both sides.
+std::vector<TPoint> Line(int angle, int length)
+{
+    const int slope = std::abs(angle), longer = Trunc(length / 2.0 + 0.5),
+              shorter = Trunc(length / 2.0 - 0.5);
+    const bool falling = angle < 0 && slope<90, steep = slope> 45;
+    int reach = longer, across;
+    if (slope == 45) {
+        across = longer;
+    } else if (falling) {
+        reach = shorter;
+        across = steep ? Round(shorter * (90 - slope) / 45.0 - 0.5) : Trunc(shorter * slope / 45.0 - 0.5);
+    } else {
+        across = Trunc((steep ? longer * (90 - slope) / 45.0 : longer * (slope / 45.0)) + 0.5);
+    }
+    std::vector<TPoint> line;
+    const double share = double(across) / reach;
+    for (int i = 1; i <= reach; ++i) {
+        const int aside = HalfUp(i * share), x = steep ? aside : i, y = steep ? i : aside;
+        line.push_back({x, falling ? y : -y});
+        line.push_back({-x, falling ? -y : y});
+    }
+    return line;
+}
+
+KV_FAST void AddRow(uint32_t* __restrict sums, const uint8_t* row, int count)
+{
+    for (int i = 0; i < count; ++i)
+        sums[i] += row[i];
+}
+
+KV_FAST void AddOne(uint32_t* counts, int count)
+{
+    for (int i = 0; i < count; ++i)
+        ++counts[i];
+}
+
+// Blurs one plane. The centre of each line is what the target holds.
+void MotionBlur(const TBitmap& source, TBitmap& target, const std::vector<TPoint>& line, int threads)
+{
+    const int width = source.Width(), height = source.Height(), channels = source.Bits() / 8;
+    RunBands(height, threads, [&](int first, int last) {
+        std::vector<uint32_t> sums(width * channels), counts(width);
+        for (int y = first; y < last; ++y) {
+            uint8_t* const row = target.Row(y);
+            std::copy_n(row, sums.size(), sums.begin());
+            std::fill(counts.begin(), counts.end(), 1);
+            for (const TPoint to : line) {
+                const int left = std::max(-to.x, 0), right = std::min(width - to.x, width);
+                if (y + to.y < 0 || y + to.y >= height || left >= right)
+                    continue;
+                AddRow(&sums[left * channels], source.Row(y + to.y) + (left + to.x) * channels,
+                       (right - left) * channels);
+                AddOne(&counts[left], right - left);
+            }
+            for (int x = 0, i = 0; x < width; ++x)
+                for (int channel = 0; channel < channels; ++channel, ++i)
+                    row[i] = Round(sums[i] / double(counts[x]));
+        }
+    });
+}
+
+// ---- Blurs around a centre: the mean of the places that a pixel passes on its way
+
+// Where a step of the way leads the pixels of a run: to start + unit * across + right, and down alike.
+struct TStep
+{
+    double across, right, down, below;
+};
+
+struct TWay
+{
+    double start[TRun::Longest] = {}, unit[TRun::Longest] = {}, top = 0;
+    std::vector<TStep> steps;
+};
+
+// Steps that lead outside take the nearest pixel on the edge or do not count.
+KV_FAST void MeanOfWay(const TRun& run, const TWay& way, bool repeat)
+{
+    const int width = run.source.Width();
+    const double right = width - 1, bottom = run.source.Height() - 1;
+    const auto* const pixels = reinterpret_cast<const uint32_t*>(run.source.Row(0));
+    uint32_t b[TRun::Longest] = {}, g[TRun::Longest] = {}, r[TRun::Longest] = {}, a[TRun::Longest] = {},
+             counts[TRun::Longest] = {};
+    for (const TStep& step : way.steps) {
+        for (int i = 0; i < TRun::Longest; ++i) {
+            // Adding and taking away this number leaves the nearest integer, halves to even.
+            constexpr double shift = 6755399441055744;
+            const double x = way.start[i] + way.unit[i] * step.across + step.right + shift - shift,
+                         y = way.top + way.unit[i] * step.down + step.below + shift - shift;
+            const double inx = x < 0 ? 0 : x > right ? right : x, iny = y < 0 ? 0 : y > bottom ? bottom : y;
+            const uint32_t counted = repeat | ((x == inx) & (y == iny));
+            const uint32_t pixel = pixels[int(iny) * width + int(inx)] & -counted;
+            b[i] += pixel & 255;
+            g[i] += pixel >> 8 & 255;
+            r[i] += pixel >> 16 & 255;
+            a[i] += pixel >> 24;
+            counts[i] += counted;
+        }
+    }
+    for (int i = 0; i < run.count; ++i) {
+        const uint32_t n = counts[i];
+        run.pixels[i] = {uint8_t(b[i] / n), uint8_t(g[i] / n), uint8_t(r[i] / n), uint8_t(a[i] / n)};
+    }
+}
+
+int Centre(int length, int offset)
+{
+    const int centre = length / 2 + offset;
+    return centre == 0 ? 1 : centre;
+}
+
+// Each axis moves away from the centre for itself. The centre keeps what the layer holds.
+auto ZoomBlur(int count, int Vx, int Vy, bool repeat)
+{
+    return [=](const TRun& run) {
+        const int cx = Centre(run.source.Width(), Vx), cy = Centre(run.source.Height(), Vy);
+        const auto speed = [](int place, int centre) {
+            return place < centre ? -(1 - double(place) / centre) : double(place - centre) / centre;
+        };
+        TWay way;
+        way.top = run.y;
+        for (int i = 0; i < run.count; ++i) {
+            way.start[i] = run.x + i;
+            way.unit[i] = speed(run.x + i, cx);
+        }
+        for (int step = 0; step < count; ++step)
+            way.steps.push_back({double(step), 0, 0, step * speed(run.y, cy)});
+        const bool keeps = run.y == cy && cx >= run.x && cx < run.x + run.count;
+        const TPixel32 centre = keeps ? run.pixels[cx - run.x] : TPixel32();
+        MeanOfWay(run, way, repeat);
+        if (keeps)
+            run.pixels[cx - run.x] = centre;
+    };
+}
+
+// Clockwise, degree by degree.
+auto RotationBlur(int count, int Vx, int Vy, bool repeat)
+{
+    std::vector<double> sine, cosine;
+    for (int degrees = 0; degrees < count; ++degrees) {
+        sine.push_back(std::sin(degrees * std::numbers::pi / 180));
+        cosine.push_back(std::cos(degrees * std::numbers::pi / 180));
+    }
+    return [=](const TRun& run) {
+        const int cx = Centre(run.source.Width(), Vx), cy = Centre(run.source.Height(), Vy), dy = run.y - cy;
+        TWay way;
+        way.top = cy;
+        for (int i = 0; i < run.count; ++i) {
+            way.start[i] = cx;
+            way.unit[i] = run.x + i - cx;
+        }
+        for (int step = 0; step < count; ++step)
+            way.steps.push_back({cosine[step], -(dy * sine[step]), sine[step], dy * cosine[step]});
+        MeanOfWay(run, way, repeat);
+    };
+}
+}
+
+bool LayerDtBlur(TqzImageVcl& img, int index, int AngleV, int Value, const TBitmap& Srcbmp1,
+                 const TBitmap& Srcbmp2)
+{
+    if (!Fits(img, index, Srcbmp1, Srcbmp2) || std::abs(AngleV) > 90)
+        return false;
+    return Attempt([&] {
+        TqzLayer& layer = img.Layers[index];
+        const auto line = Line(AngleV, Value);
+        TBitmap colors = layer.Data, alpha = layer.mark8;
+        MotionBlur(Srcbmp1, colors, line, img.Threads());
+        MotionBlur(Srcbmp2, alpha, line, img.Threads());
+        layer.Data = std::move(colors);
+        layer.mark8 = std::move(alpha);
+        return true;
+    });
+}
+
+// The colours are mixed with the source, the alpha plane with the layer's own.
+bool LayerDtBlurWithSelRgn(TqzImageVcl& img, int index, int AngleV, int Value, const TBitmap& Srcbmp1,
+                           const TBitmap& Srcbmp2)
+{
+    if (!Fits(img, index, Srcbmp1, Srcbmp2) || std::abs(AngleV) > 90 || !img.SelRgn.nSeled)
+        return false;
+    return Attempt([&] {
+        TqzLayer& layer = img.Layers[index];
+        const auto line = Line(AngleV, Value);
+        TBitmap colors = layer.Data, alpha = Srcbmp2;
+        if (!img.RefselRgn(index))
+            return false;
+        MotionBlur(Srcbmp1, colors, line, img.Threads());
+        MotionBlur(Srcbmp2, alpha, line, img.Threads());
+        MixSelected(img, {layer.lx, layer.ly}, Srcbmp1, colors);
+        MixSelected(img, {layer.lx, layer.ly}, layer.mark8, alpha);
+        layer.Data = std::move(colors);
+        layer.mark8 = std::move(alpha);
+        return true;
+    });
+}
+
+bool LayerZoomBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int Value,
+                   int Vx, int Vy, bool reside)
+{
+    return Value < 1 ? Restore(img, index, srcbmp)
+                     : OnPlanes(img, index, srcbmp, srcbmp1, ZoomBlur(Value, Vx, Vy, reside));
+}
+
+bool LayerZoomBlurWithSelrgn(TqzImageVcl& img, int index, const TBitmap&, const TBitmap&, int Value, int Vx,
+                             int Vy, bool reside)
+{
+    return Value > 0 && OnPlanesOfSelectedBox(img, index, ZoomBlur(Value, Vx, Vy, reside));
+}
+
+bool LayerRotateBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int Value,
+                     int Vx, int Vy, bool reside)
+{
+    return Value < 1 ? Restore(img, index, srcbmp)
+                     : OnPlanes(img, index, srcbmp, srcbmp1, RotationBlur(Value, Vx, Vy, reside));
+}
+
+bool LayerRotateBlurWithSelrgn(TqzImageVcl& img, int index, const TBitmap&, const TBitmap&, int Value, int Vx,
+                               int Vy, bool reside)
+{
+    return Value > 0 && OnPlanesOfSelectedBox(img, index, RotationBlur(Value, Vx, Vy, reside));
+}

@@ -1,0 +1,300 @@
+#include "adjust/adjust.h"
+#include "adjust/frame.h"
+
+#include <cstring>
+
+// Filters over a square window around each pixel. The window slides: a pixel costs the same at any radius.
+// At the edges the outermost pixels repeat.
+namespace
+{
+// Slides a window along the places 0 .. length - 1 of a line and calls use(i) for i from first to last - 1,
+// when it covers i - before to i + after. add(place, times) puts a place in, or takes it out with -1 times.
+template <class A, class U>
+void SlideWindow(int first, int last, int length, int before, int after, const A& add, const U& use)
+{
+    const int from = first - before, to = first + after;
+    if (from < 0)
+        add(0, std::min(-from, to - from + 1));
+    for (int i = std::max(from, 0); i <= std::min(to, length - 1); ++i)
+        add(i, 1);
+    if (to >= length)
+        add(length - 1, to - std::max(from, length) + 1);
+    for (int i = first; i < last; ++i) {
+        if (i > first) {
+            add(Clamp(i + after, 0, length - 1), 1);
+            add(Clamp(i - before - 1, 0, length - 1), -1);
+        }
+        use(i);
+    }
+}
+
+// ---- Largest and smallest
+
+template <bool Largest>
+KV_FAST void Better(const uint8_t* a, const uint8_t* b, uint8_t* __restrict result, int count)
+{
+    for (int i = 0; i < count; ++i)
+        result[i] = Largest ? std::max(a[i], b[i]) : std::min(a[i], b[i]);
+}
+
+// A line of pixels or of whole runs of them, `step` bytes from place to place. Each place learns of the next
+// one, then of the next two, four ...; room before the first place makes the window lie around it.
+template <bool Largest> class TExtremes
+{
+public:
+    TExtremes(int length, int step, int radius)
+        : step(step), radius(std::min(radius, length - 1)), line((length + this->radius) * step),
+          wider(line.size())
+    {
+    }
+    uint8_t* Place(int i) { return &line[(i + radius) * step]; }
+    // Answers the results, place by place.
+    const uint8_t* Find()
+    {
+        for (int i = 0; i < radius; ++i)
+            std::memcpy(&line[i * step], Place(0), step);
+        const int size = line.size();
+        for (int known = 1, all = 2 * radius + 1; known < all;) {
+            const int more = std::min(known, all - known), rest = std::max(size - more * step, 0);
+            Better<Largest>(line.data(), line.data() + (size - rest), wider.data(), rest);
+            std::copy(line.begin() + rest, line.end(), wider.begin() + rest);
+            line.swap(wider);
+            known += more;
+        }
+        return line.data();
+    }
+
+private:
+    const int step, radius;
+    std::vector<uint8_t> line, wider;
+};
+
+template <bool Largest> TBitmap Extremes(const TBitmap& source, int radius, int threads)
+{
+    constexpr int Run = 64;
+    TBitmap made = TBitmap::Raw(source.Width(), source.Height());
+    if (made.Empty())
+        return made;
+    const int bytes = made.RowBytes();
+    RunBands(made.Height(), threads, [&](int first, int last) {
+        TExtremes<Largest> row(made.Width(), 3, radius);
+        for (int y = first; y < last; ++y) {
+            std::memcpy(row.Place(0), source.Row(y), bytes);
+            std::memcpy(made.Row(y), row.Find(), bytes);
+        }
+    });
+    RunBands((bytes + Run - 1) / Run, threads, [&](int first, int last) {
+        TExtremes<Largest> columns(made.Height(), Run, radius);
+        for (int x = first * Run; x < std::min(last * Run, bytes); x += Run) {
+            const int count = std::min(Run, bytes - x);
+            for (int y = 0; y < made.Height(); ++y)
+                std::memcpy(columns.Place(y), made.Row(y) + x, count);
+            const uint8_t* found = columns.Find();
+            for (int y = 0; y < made.Height(); ++y, found += Run)
+                std::memcpy(made.Row(y) + x, found, count);
+        }
+    });
+    return made;
+}
+
+TBitmap Extremes(const TBitmap& source, int radius, bool largest, int threads)
+{
+    return (largest ? Extremes<true> : Extremes<false>)(source, radius, threads);
+}
+
+// ---- Median
+
+// How often each value occurs, then how often each group of 16 values does.
+struct TCounts
+{
+    uint16_t counts[256 + 16];
+
+    void Add(uint8_t value, int times)
+    {
+        counts[value] += times;
+        counts[256 + value / 16] += times;
+    }
+    // The value at this place when all are sorted.
+    uint8_t Sorted(int place) const
+    {
+        int group = 256;
+        for (; place >= counts[group]; ++group)
+            place -= counts[group];
+        int value = 16 * (group - 256);
+        for (; place >= counts[value]; ++value)
+            place -= counts[value];
+        return value;
+    }
+};
+
+KV_FAST void AddCounts(TCounts& __restrict sum, const TCounts& more, int times)
+{
+    for (std::size_t i = 0; i < std::size(sum.counts); ++i)
+        sum.counts[i] += more.counts[i] * times;
+}
+
+// Counts hold 65535 values.
+constexpr int WidestMedian = 127;
+
+// One channel of a part of the picture. Each column keeps count of its pixels in the window's rows.
+void Medians(const TBitmap& source, TBitmap& target, int channel, int radius, const TRect& area)
+{
+    const int width = source.Width(), left = std::max(area.left - radius, 0),
+              right = std::min(area.right + radius, width), middle = (2 * radius + 1) * (2 * radius + 1) / 2;
+    std::vector<TCounts> columns(right - left);
+    const auto addrow = [&](int y, int times) {
+        const uint8_t* const row = source.Row(y) + channel;
+        for (int x = left; x < right; ++x)
+            columns[x - left].Add(row[3 * x], times);
+    };
+    SlideWindow(area.top, area.bottom, source.Height(), radius, radius, addrow, [&](int y) {
+        TCounts window{};
+        uint8_t* const row = target.Row(y) + channel;
+        const auto addcolumn = [&](int x, int times) { AddCounts(window, columns[x - left], times); };
+        SlideWindow(area.left, area.right, width, radius, radius, addcolumn,
+                    [&](int x) { row[3 * x] = window.Sorted(middle); });
+    });
+}
+
+TBitmap Medians(const TBitmap& source, int radius, int threads)
+{
+    constexpr int Stripe = 256; // as many columns as the cache holds counts for
+    TBitmap made = TBitmap::Raw(source.Width(), source.Height());
+    RunBands(made.Height(), threads, [&](int first, int last) {
+        for (int x = 0; x < made.Width(); x += Stripe)
+            for (int channel = 0; channel < 3; ++channel)
+                Medians(source, made, channel, radius, {x, first, std::min(x + Stripe, made.Width()), last});
+    });
+    return made;
+}
+
+// ---- Mean
+
+KV_FAST void AddRow(int64_t* sums, const uint8_t* row, int count, int times)
+{
+    for (int i = 0; i < count; ++i)
+        sums[i] += int64_t(row[i]) * times;
+}
+
+// Sums hold so many pixels.
+constexpr int WidestMean = 1 << 24;
+
+// The window is 2 * half pixels wide and reaches one further up and left.
+TBitmap Means(const TBitmap& source, int half, int threads)
+{
+    TBitmap made = TBitmap::Raw(source.Width(), source.Height());
+    const int width = made.Width();
+    const double size = 4.0 * half * half;
+    RunBands(made.Height(), threads, [&](int first, int last) {
+        std::vector<int64_t> columns(3 * width);
+        const auto addrow = [&](int y, int times) {
+            AddRow(columns.data(), source.Row(y), 3 * width, times);
+        };
+        SlideWindow(first, last, made.Height(), half, half - 1, addrow, [&](int y) {
+            int64_t b = 0, g = 0, r = 0;
+            TPixel* const row = made.Pixels(y);
+            const auto addcolumn = [&](int x, int times) {
+                b += columns[3 * x] * times;
+                g += columns[3 * x + 1] * times;
+                r += columns[3 * x + 2] * times;
+            };
+            SlideWindow(0, width, width, half, half - 1, addcolumn, [&](int x) {
+                row[x] = {uint8_t(b / size), uint8_t(g / size), uint8_t(r / size)};
+            });
+        });
+    });
+    return made;
+}
+
+// ---- A filtered picture and the layer
+
+// make() answers the filtered picture.
+template <class F> bool Filter(TqzImageVcl& img, int index, const TBitmap& source, bool selection, F make)
+{
+    return Fits(img, index, source) && (!selection || img.SelRgn.nSeled) && Attempt([&] {
+               const TBitmap made = make();
+               const auto itself = [](TPixel p) { return p; };
+               return selection ? OnSelection(img, index, made, itself) : OnLayer(img, index, made, itself);
+           });
+}
+
+bool NearExtreme(TqzImageVcl& img, int index, bool largest, bool selection)
+{
+    const TBitmap& source = PixelsOf(img, index);
+    return Filter(img, index, source, selection, [&] { return Extremes(source, 1, largest, img.Threads()); });
+}
+
+bool WindowMean(TqzImageVcl& img, int index, const TBitmap& source, int half, bool selection)
+{
+    return half > 0 && half <= WidestMean &&
+           Filter(img, index, source, selection, [&] { return Means(source, half, img.Threads()); });
+}
+}
+
+bool LayerMaxValue(TqzImageVcl& img, int index)
+{
+    return NearExtreme(img, index, true, false);
+}
+
+bool LayerMaxValueWithSelrgn(TqzImageVcl& img, int index)
+{
+    return NearExtreme(img, index, true, true);
+}
+
+bool LayerMinValue(TqzImageVcl& img, int index)
+{
+    return NearExtreme(img, index, false, false);
+}
+
+bool LayerMinValueWithSelrgn(TqzImageVcl& img, int index)
+{
+    return NearExtreme(img, index, false, true);
+}
+
+bool LayerSameValue(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value, uint8_t opn)
+{
+    return value >= 0 && Filter(img, index, srcbmp, false,
+                                [&] { return Extremes(srcbmp, value, opn != 0, img.Threads()); });
+}
+
+// What is not selected becomes the source.
+bool LayerSameValueWithSelrgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value, uint8_t opn)
+{
+    return value >= 0 && Fits(img, index, srcbmp) && img.SelRgn.nSeled && Attempt([&] {
+               TqzLayer& layer = img.Layers[index];
+               TBitmap made = Extremes(srcbmp, value, opn != 0, img.Threads());
+               img.RefselRgn(index);
+               MixSelected(img, {layer.lx, layer.ly}, srcbmp, made);
+               made.SetSize(layer.Width(), layer.Height());
+               layer.Data = std::move(made);
+               return true;
+           });
+}
+
+bool LayerZhongJianZhi(TqzImageVcl& img, int index, const TBitmap& srcbmp, int Value)
+{
+    if (Value < 1 || Value > WidestMedian)
+        return Restore(img, index, srcbmp);
+    return Filter(img, index, srcbmp, false, [&] { return Medians(srcbmp, Value, img.Threads()); });
+}
+
+// Only the selected box is looked at, its edges repeat.
+bool LayerZhongJianZhiWithSelrgn(TqzImageVcl& img, int index, const TBitmap&, int Value)
+{
+    return OnSelectedBox(img, index, [&](TBitmap& colors, TBitmap&) {
+        if (Value < 1 || Value > WidestMedian)
+            return false;
+        colors = Medians(colors, Value, img.Threads());
+        return true;
+    });
+}
+
+bool LayerPJBluer(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Value)
+{
+    return WindowMean(img, index, Srcbmp, Value, false);
+}
+
+bool LayerPJBluerWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Value)
+{
+    return WindowMean(img, index, Srcbmp, Value, true);
+}
