@@ -6,3 +6,7 @@
 void MakeLayerStyles(const QString& folder);
 // Clears all effects of a layer.
 void MakeNullStyle(const QString& program);
+// Further file types, and sizes of new images.
+void MakeFileTypes(const QString& program);
+void MakeImagePresets(const QString& program);
+void MakePalettes(const QString& folder);

@@ -18,6 +18,9 @@ struct TContent
 
 constexpr TContent Contents[] = {
     {"", MakeNullStyle},
+    {"", MakeFileTypes},
+    {"", MakeImagePresets},
+    {"Palette", MakePalettes},
     {"LayerStyle", MakeLayerStyles},
 };
 }

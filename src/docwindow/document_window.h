@@ -2,6 +2,7 @@
 
 #include "docwindow/tool.h"
 #include "model/document.h"
+#include "platform/exif.h"
 
 #include <QMdiSubWindow>
 
@@ -28,7 +29,8 @@ public:
     TForm1& Main;
     const std::unique_ptr<TqzImageVcl> qzImg;
     int DocID = 0;
-    bool docchanged = false; // unsaved changes
+    bool docchanged = false;          // unsaved changes
+    std::vector<TExifItem> ExifItems; // the camera data of the JPEG file that was opened
 
     // view.cpp: what the window shows
     TPictureView& View() const;
