@@ -13,8 +13,12 @@
 
 namespace kvimage
 {
+// Builds the bitmaps of a layer's effects anew, after its pixels have changed.
+void RefLayerEffects(TqzImageVcl& img, int index);
+
 struct TForm2::TState
 {
+    std::unique_ptr<TDocHistory> history;
     TPictureView* view = nullptr;
     TkvRuler *ruler1 = nullptr, *ruler2 = nullptr; // horizontal, vertical
     QTimer SelTimer;                               // lets the outline of the selection march
