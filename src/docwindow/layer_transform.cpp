@@ -1,13 +1,12 @@
 // Resizes and turns layers by handles, always from the pixels that they had before the first drag.
 
-#include "docwindow/document_window.h"
 #include "docwindow/rubber_band.h"
+#include "docwindow/state.h"
 #include "docwindow/transform.h"
 #include "model/selection.h"
 #include "platform/numbers.h"
 #include "transform/rotation.h"
 #include "ui/cursors.h"
-#include "ui/picture_view.h"
 
 #include <QPolygon>
 
@@ -104,12 +103,14 @@ protected:
             Turn(document);
         else
             Resize(document);
-        document.docchanged = true;
+        std::vector<int> layers;
         for (TFirst& first : firsts) {
             const TqzLayer& layer = document.qzImg->Layers[first.layer];
             first.placed = {layer.lx, layer.ly};
-            document.UpdateLayerChange(first.layer);
+            layers.push_back(first.layer);
+            RefLayerEffects(*document.qzImg, first.layer);
         }
+        document.LayersMoved(layers);
     }
 
 private:
