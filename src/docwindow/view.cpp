@@ -1,4 +1,5 @@
 #include "docwindow/state.h"
+#include "layerstyle/layer_style.h"
 #include "platform/numbers.h"
 #include "shell/main_window.h"
 
@@ -145,6 +146,22 @@ void TForm2::RefreshAll()
     Main.UpdateZoomBmp();
 }
 
+void RefLayerEffects(TqzImageVcl& img, int index)
+{
+    constexpr struct
+    {
+        bool TLayerStyleSet::*on;
+        bool (*refresh)(TqzImageVcl& img, int index);
+    } Effects[] = {
+        {&TqzLayer::nProjection, RefLayerProjection}, {&TqzLayer::nInnerProjection, RefLayerInnerProjection},
+        {&TqzLayer::nInnerLight, RefLayerInnerLight}, {&TqzLayer::nOutLight, RefLayerOutLight},
+        {&TqzLayer::nInnerBevel, RefLayerInnerBevel}, {&TqzLayer::nDrawFrame, RefLayerDrawFrame},
+        {&TqzLayer::nShadeAdd, RefLayerShade},        {&TqzLayer::nShadeFrameAdd, RefLayerShadeFramebmp}};
+    for (const auto& [on, refresh] : Effects)
+        if (img.Layers[index].*on)
+            refresh(img, index);
+}
+
 void TForm2::SelectionChanged()
 {
     qzImg->RefRgnPts();
@@ -166,6 +183,7 @@ void TForm2::SelTimerTimer()
 
 void TForm2::UpdateLayerChange(int LayerID)
 {
+    RefLayerEffects(*qzImg, LayerID);
     RefreshAll();
     Main.updateLayerZoom(LayerID);
     Main.updateLayerMarkZoom(LayerID);

@@ -235,3 +235,35 @@ TEST(Measure, NamesSizeLengthAngleAndEnds)
     EXPECT_EQ(Straightened({}, {40, 10}), (TPoint{40, 0}));
     EXPECT_EQ(Straightened({}, {30, 25}), (TPoint{25, 25}));
 }
+
+TEST_F(DocumentWindow, UndoAndRedoFollowTheirMenuItems)
+{
+    QAction *const undo = main.Item("U1"), *const redo = main.Item("R1");
+    const auto enabled = [&] {
+        main.UpdateMenus();
+        return std::pair(undo->isEnabled(), redo->isEnabled());
+    };
+    EXPECT_EQ(enabled(), std::pair(false, false));
+    document->AddLayerChangeHistory("画笔", 0, {0, 0, 9, 9}, true, true, true, true);
+    EXPECT_TRUE(std::exchange(document->docchanged, false));
+    img->Layers[0].Data.FillColor(ColorOf(255, 0, 0));
+    document->UpdateLayerChange(0);
+    EXPECT_EQ(enabled(), std::pair(true, false));
+    main.RunItem("U1");
+    EXPECT_TRUE(std::exchange(document->docchanged, false));
+    EXPECT_EQ(img->ShowBmp.Color(9, 9), clWhite);
+    EXPECT_EQ(enabled(), std::pair(false, true));
+    main.RunItem("R1");
+    EXPECT_TRUE(document->docchanged);
+    EXPECT_EQ(img->ShowBmp.Color(9, 9), ColorOf(255, 0, 0));
+
+    // The view and the palettes follow a document of another size, at the zoom that the user has chosen.
+    main.SetImgZoom(2);
+    document->AddFileChangeHistory("图像大小");
+    img->PicWidth = 30;
+    document->docchanged = false;
+    main.RunItem("U1");
+    EXPECT_EQ(img->View.width, 400);
+    EXPECT_EQ(img->ShowBmp.Color(9, 9), ColorOf(255, 0, 0));
+    document->docchanged = false;
+}
