@@ -13,7 +13,8 @@ std::vector<TPoint> Line(int angle, int length)
 {
     const int slope = std::abs(angle), longer = Trunc(length / 2.0 + 0.5),
               shorter = Trunc(length / 2.0 - 0.5);
-    const bool falling = angle < 0 && slope<90, steep = slope> 45;
+    const bool falling = angle < 0 && angle > -90;
+    const bool steep = slope > 45;
     int reach = longer, across;
     if (slope == 45) {
         across = longer;
