@@ -6,3 +6,10 @@
 void MakeLayerStyles(const QString& folder);
 // Clears all effects of a layer.
 void MakeNullStyle(const QString& program);
+// Further file types, and sizes of new images.
+void MakeFileTypes(const QString& program);
+void MakeImagePresets(const QString& program);
+void MakePalettes(const QString& folder);
+void MakeBrushes(const QString& folder);
+// Gradients to choose from.
+void MakeGradients(const QString& program);

@@ -4,6 +4,7 @@
 #include "layerstyle/style_file.h"
 #include "model/blend.h"
 
+#include <numeric>
 #include <stdexcept>
 
 namespace
@@ -11,6 +12,18 @@ namespace
 constexpr TColor Rgb(int value)
 {
     return ColorOf(value >> 16, value >> 8 & 255, value & 255);
+}
+
+// Switched off, but ready for whoever bends it.
+TContour Straight()
+{
+    static constexpr TPoint points[] = {{0, 255}, {255, 0}};
+    static const auto values = [] {
+        std::array<uint8_t, 256> table;
+        std::iota(table.begin(), table.end(), uint8_t(0));
+        return table;
+    }();
+    return {false, points, values};
 }
 
 // A layer that puts on effects. Opacities are in per cent.
@@ -21,28 +34,28 @@ public:
 
     void Shadow(int opacity, int dx, int dy, int size, int color = 0, uint8_t mode = bmMultiply)
     {
-        SetLayerProjection1(img, 0, mode, opacity, dx, dy, 0, size, Rgb(color), {});
+        SetLayerProjection1(img, 0, mode, opacity, dx, dy, 0, size, Rgb(color), Straight());
     }
     void InnerShadow(int opacity, int dx, int dy, int size, int color = 0)
     {
-        SetLayerInnerProjection(img, 0, bmMultiply, opacity, dx, dy, 0, size, Rgb(color), {});
+        SetLayerInnerProjection(img, 0, bmMultiply, opacity, dx, dy, 0, size, Rgb(color), Straight());
     }
     void Glow(int opacity, int spread, int size, int color)
     {
-        SetLayerOutLight(img, 0, bmNormal, opacity, spread, size, Rgb(color), {});
+        SetLayerOutLight(img, 0, bmNormal, opacity, spread, size, Rgb(color), Straight());
     }
     void InnerGlow(int opacity, int size, int color, uint8_t mode = bmScreen)
     {
-        SetLayerInnerLight(img, 0, mode, opacity, 0, size, Rgb(color), {});
+        SetLayerInnerLight(img, 0, mode, opacity, 0, size, Rgb(color), Straight());
     }
     void Bevel(int light, int dark, int offset, int size, int darkcolor = 0)
     {
         SetLayerInnerBevel(img, 0, bmScreen, bmMultiply, light, dark, offset, offset, 0, size, clWhite,
-                           Rgb(darkcolor), {});
+                           Rgb(darkcolor), Straight());
     }
     void Stroke(int size, int color, int opacity = 100)
     {
-        SetLayerDrawFrame(img, 0, bmNormal, opacity, 0, size, Rgb(color), {});
+        SetLayerDrawFrame(img, 0, bmNormal, opacity, 0, size, Rgb(color), Straight());
     }
     void Color(int color, int opacity = 100)
     {

@@ -18,7 +18,12 @@ struct TContent
 
 constexpr TContent Contents[] = {
     {"", MakeNullStyle},
+    {"", MakeFileTypes},
+    {"", MakeImagePresets},
+    {"", MakeGradients},
+    {"Palette", MakePalettes},
     {"LayerStyle", MakeLayerStyles},
+    {"PenStyle", MakeBrushes},
 };
 }
 

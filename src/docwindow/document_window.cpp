@@ -1,3 +1,4 @@
+#include "docwindow/history.h"
 #include "docwindow/state.h"
 #include "platform/settings.h"
 #include "shell/layers_palette.h"
@@ -25,6 +26,7 @@ TForm2::TForm2(TForm1& main) : Main(main), qzImg(new TqzImageVcl), state(new TSt
     setWindowTitle("未命名图像");
     resize(400, 317);
     BuildView();
+    state->history = std::make_unique<TDocHistory>(*qzImg);
 
     qzImg->OnCallMessageBox = [this](const QString& text, int) { ShowMessage(this, text); };
     qzImg->OnShowMessage = [this](const QString& text) {

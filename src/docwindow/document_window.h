@@ -2,6 +2,7 @@
 
 #include "docwindow/tool.h"
 #include "model/document.h"
+#include "platform/exif.h"
 
 #include <QMdiSubWindow>
 
@@ -28,7 +29,8 @@ public:
     TForm1& Main;
     const std::unique_ptr<TqzImageVcl> qzImg;
     int DocID = 0;
-    bool docchanged = false; // unsaved changes
+    bool docchanged = false;          // unsaved changes
+    std::vector<TExifItem> ExifItems; // the camera data of the JPEG file that was opened
 
     // view.cpp: what the window shows
     TPictureView& View() const;
@@ -43,6 +45,8 @@ public:
     void UpdateLayerChange(int LayerID);
     // The same without effects: recomposes and repaints all.
     void RefreshAll();
+    // What follows a change of the selection: its outline, which marches as long as a selection exists.
+    void SelectionChanged();
 
     // input.cpp, keys.cpp: events to tools
     int ToolCode() const;
@@ -115,6 +119,7 @@ private:
     void BuildView();
     void ShowRulers(bool on);
     void PlaceRulers();
+    void SelTimerTimer();
 
     // input.cpp; positions in the viewport
     bool ViewEvent(QEvent* event);

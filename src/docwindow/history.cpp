@@ -1,33 +1,85 @@
-#include "docwindow/document_window.h"
+#include "docwindow/history.h"
+
+#include "formats/input.h"
+#include "platform/numbers.h"
+#include "platform/settings.h"
 
 namespace kvimage
 {
-TDocHistory& TForm2::History() const
+constexpr int MaxSteps = 127;
+
+TDocHistory::TDocHistory(TqzImageVcl& img) : img(img)
 {
-    return *static_cast<TDocHistory*>(nullptr);
+    HistoryList.reserve(MaxSteps);
 }
-void TForm2::UnDoHistory() {}
-void TForm2::ReDoHistory() {}
-void TForm2::AddLayerChangeHistory(const QString&, int, const TRect&, bool, bool, bool, bool) {}
-void TForm2::AddLayerStyleChangeHistory(const QString&, int) {}
-void TForm2::AddMulLayerStyleChangeHistory(const QString&, const std::vector<int>&) {}
-void TForm2::AddLayerMoveHistory(const QString&, int, bool) {}
-void TForm2::AddLayerGroupMoveHistory(const QString&, const std::vector<int>&) {}
-void TForm2::AddLayerGroupDataChangeHistory(const QString&, const std::vector<int>&) {}
-void TForm2::AddLayerSwapHistory(const QString&, int, int, int) {}
-void TForm2::AddLayerTypeChangeHistory(const QString&, int) {}
-void TForm2::AddLayerNameChangeHistory(const QString&, int) {}
-void TForm2::AddLayerAcModeChangeHistory(const QString&, int) {}
-void TForm2::AddLayerTMChangeHistory(const QString&, int) {}
-void TForm2::AddLayerMaskChangeHistory(const QString&, int, const TRect&, bool) {}
-void TForm2::AddLayerAddMaskHistory(const QString&, int) {}
-void TForm2::AddLayerDelMaskHistory(const QString&, int) {}
-void TForm2::AddFileChangeHistory(const QString&) {}
-void TForm2::AddLayerAddHistory(const QString&, int) {}
-void TForm2::AddLayerDelHistory(const QString&, int) {}
-void TForm2::AddLayerAddMulHistory(const QString&, const std::vector<int>&) {}
-void TForm2::AddLayerDelMulHistory(const QString&, const std::vector<int>&) {}
-void TForm2::AddSelRgnChangeHistory(const QString&) {}
-void TForm2::AddSelrgnMoveHistory(const QString&) {}
-void TForm2::AddCanvasChangeHistory(const QString&) {}
+
+void TDocHistory::updateHistoryList()
+{
+    const int depth = Clamp(RegReadInt("Application", "MaxHistoryCount", 20), 1, MaxSteps);
+    if (int(HistoryList.size()) < depth)
+        return;
+    HistoryList.erase(HistoryList.begin());
+    --HistoryCurID;
+}
+
+void TDocHistory::ClearHistoryLastPart()
+{
+    HistoryList.erase(HistoryList.begin() + HistoryCurID + 1, HistoryList.end());
+}
+
+void TDocHistory::Record(TDocHistoryKind kind, const QString& name, const std::vector<int>& layers,
+                         unsigned parts, const TRect& area)
+{
+    ClearHistoryLastPart();
+    updateHistoryList();
+    TDocHistoryItem& item = HistoryList.emplace_back();
+    ++HistoryCurID;
+    item.kind = kind;
+    item.name = name;
+    item.layers = layers;
+    item.parts = parts;
+    item.area = area;
+    item.current = img.CurrID;
+    // A step that is lost stays in the list, so that no older one is applied past it.
+    item.lost = !Readable([&] {
+        Keep(item);
+        return !item.lost;
+    });
+}
+
+// A move may join the step before one that is undone. So redo shifts the layers by as much as undo did, from
+// where they are then.
+static void ShiftPlaces(const TqzImageVcl& img, TDocHistoryItem& item, int way)
+{
+    if (item.parts & lpPlace)
+        for (std::size_t i = 0; i < item.records.size(); ++i) {
+            item.records[i].lx += way * img.Layers[item.layers[i]].lx;
+            item.records[i].ly += way * img.Layers[item.layers[i]].ly;
+        }
+}
+
+const TDocHistoryItem* TDocHistory::UnDo()
+{
+    TDocHistoryItem& item = HistoryList[HistoryCurID];
+    if (!Exchange(item)) {
+        HistoryList.erase(HistoryList.begin(), HistoryList.begin() + HistoryCurID + 1);
+        HistoryCurID = -1;
+        return nullptr;
+    }
+    ShiftPlaces(img, item, -1);
+    --HistoryCurID;
+    return &item;
+}
+
+const TDocHistoryItem* TDocHistory::ReDo()
+{
+    TDocHistoryItem& item = HistoryList[HistoryCurID + 1];
+    ShiftPlaces(img, item, 1);
+    if (!Exchange(item)) {
+        ClearHistoryLastPart();
+        return nullptr;
+    }
+    ++HistoryCurID;
+    return &item;
+}
 }

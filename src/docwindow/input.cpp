@@ -20,6 +20,10 @@ namespace kvimage
 {
 constexpr int MoveTool = 4;
 
+// What completes an open outline.
+static const std::pair<const char*, std::vector<int>> FinishItems[] = {
+    {"N380", {6, 32}}, {"N382", {31}}, {"N383", {13}}};
+
 int TForm2::ToolCode() const
 {
     return state->borrowed ? MoveTool : Main.ToolCode();
@@ -101,6 +105,8 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
         FinishTool();
     if (button != Qt::LeftButton) {
         QMenu* const menu = Main.PopupMenu(Busy() ? "PopupMenu9" : "PopupMenu5");
+        for (const auto& [item, tools] : FinishItems)
+            Main.Item(item)->setVisible(std::find(tools.begin(), tools.end(), now.toolcode) != tools.end());
         if (menu && !now.pressed)
             menu->popup(now.view->viewport()->mapToGlobal(position));
         return;

@@ -2,18 +2,26 @@
 // What the source files of the document window share.
 
 #include "docwindow/document_window.h"
+#include "paint/stamping.h"
 #include "ui/picture_view.h"
 #include "ui/ruler.h"
+
+#include <QTimer>
 
 #include <map>
 #include <vector>
 
 namespace kvimage
 {
+// Builds the bitmaps of a layer's effects anew, after its pixels have changed.
+void RefLayerEffects(TqzImageVcl& img, int index);
+
 struct TForm2::TState
 {
+    std::unique_ptr<TDocHistory> history;
     TPictureView* view = nullptr;
     TkvRuler *ruler1 = nullptr, *ruler2 = nullptr; // horizontal, vertical
+    QTimer SelTimer;                               // lets the outline of the selection march
 
     // Input: one tool for each code, so that a tool finds its state again.
     std::map<int, std::unique_ptr<TTool>> tools;
@@ -27,6 +35,10 @@ struct TForm2::TState
     TPoint grabscroll;
     bool nudged = false;  // arrow keys moved a layer
     bool zooming = false; // by the wheel
+
+    // Painting
+    std::optional<TPoint> anchor; // the last press, in the picture: Shift paints from there
+    TPenVariation variation;      // of the last brush stroke
 
     // Guides
     int guide = -1;         // the one that is dragged

@@ -1,4 +1,6 @@
 #include "docwindow/state.h"
+#include "layerstyle/layer_style.h"
+#include "platform/numbers.h"
 #include "shell/main_window.h"
 
 #include <QAction>
@@ -26,6 +28,7 @@ static TkvRuler* MakeRuler(QWidget* parent, const char* name, TkvRulerStyle styl
 
 void TForm2::BuildView()
 {
+    state->SelTimer.setInterval(250);
     auto* content = new QWidget;
     TState& now = *state;
     now.view = new TPictureView(content);
@@ -44,10 +47,16 @@ void TForm2::BuildView()
         source->installEventFilter(this);
     now.view->viewport()->setAcceptDrops(true);
     now.view->OnDraw = [this] {
+        if (!qzImg->SelRgn.nSeled)
+            return;
         const QScopedValueRollback phase(qzImg->SelRgn.nIID); // only the timer lets the outline march
-        if (qzImg->SelRgn.nSeled)
-            qzImg->ReDrawSelRgn();
+        qzImg->ReDrawSelRgn();
+        if (!state->SelTimer.isActive()) {
+            state->SelTimer.start();
+            Main.RefHistoryEnabled();
+        }
     };
+    connect(&now.SelTimer, &QTimer::timeout, this, &TForm2::SelTimerTimer);
     now.view->OnPaint = [this](QPainter& painter) {
         DrawCKLines(painter);
         painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
@@ -137,8 +146,44 @@ void TForm2::RefreshAll()
     Main.UpdateZoomBmp();
 }
 
+void RefLayerEffects(TqzImageVcl& img, int index)
+{
+    constexpr struct
+    {
+        bool TLayerStyleSet::*on;
+        bool (*refresh)(TqzImageVcl& img, int index);
+    } Effects[] = {
+        {&TqzLayer::nProjection, RefLayerProjection}, {&TqzLayer::nInnerProjection, RefLayerInnerProjection},
+        {&TqzLayer::nInnerLight, RefLayerInnerLight}, {&TqzLayer::nOutLight, RefLayerOutLight},
+        {&TqzLayer::nInnerBevel, RefLayerInnerBevel}, {&TqzLayer::nDrawFrame, RefLayerDrawFrame},
+        {&TqzLayer::nShadeAdd, RefLayerShade},        {&TqzLayer::nShadeFrameAdd, RefLayerShadeFramebmp}};
+    for (const auto& [on, refresh] : Effects)
+        if (img.Layers[index].*on)
+            refresh(img, index);
+}
+
+void TForm2::SelectionChanged()
+{
+    qzImg->RefRgnPts();
+    state->view->Refresh();
+}
+
+void TForm2::SelTimerTimer()
+{
+    if (!qzImg->SelRgn.nSeled) {
+        state->SelTimer.stop();
+        Main.RefHistoryEnabled();
+        return;
+    }
+    const double points = double(qzImg->SelRgn.nPts.size());
+    state->SelTimer.setInterval(250 + (points > 10000 ? Round(points / 100000 * 250) : 0));
+    qzImg->ReDrawSelRgn();
+    state->view->Update();
+}
+
 void TForm2::UpdateLayerChange(int LayerID)
 {
+    RefLayerEffects(*qzImg, LayerID);
     RefreshAll();
     Main.updateLayerZoom(LayerID);
     Main.updateLayerMarkZoom(LayerID);

@@ -133,13 +133,7 @@ void RedrawTextEffects(TqzImageVcl& img, const TFormat& format, bool oldfile)
         const QString font = TextOf(layer.nFont.FontName).left(51);
         if (layer.nType != lkText || (GetValidFontName(font) == font && !(format.dated && oldfile)))
             continue;
-        for (const TEffectStream& effect : EffectStreams)
-            if (layer.*effect.on && effect.rebuild)
-                effect.rebuild(img, i);
-        if (layer.nShadeAdd)
-            RefLayerShade(img, i);
-        if (layer.nShadeFrameAdd)
-            RefLayerShadeFramebmp(img, i);
+        RefLayerStyle(img, i);
         if (layer.UseMark && format.fitmask)
             layer.Mark.SetSize(layer.Width(), layer.Height());
     }

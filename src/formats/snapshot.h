@@ -2,6 +2,7 @@
 // A whole document laid aside for undo: its planes in a file, all else in memory. Nothing is lost or cut.
 
 #include "formats/exchange.h"
+#include "formats/plane_file.h"
 
 class TSnapshot
 {
@@ -13,17 +14,9 @@ public:
     bool Load(TqzImageVcl& img) const;
 
 private:
-    // What the file does not say of a plane.
-    struct TPlane
-    {
-        int width, height, bits;
-        std::optional<TPalette> palette;
-        uint32_t check;
-    };
     using TFields = decltype(ValuesOf(DocumentFields(std::declval<TqzImageVcl&>())));
 
-    QString file;
-    std::vector<TPlane> planes;
+    TPlaneFile planes;
     std::vector<TqzLayer> layers; // without their planes
     TFields fields;
 };

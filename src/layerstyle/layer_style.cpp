@@ -370,6 +370,25 @@ bool SetLayerDesign(TqzImageVcl& img, int index, uint8_t nMode, uint8_t Tm, cons
     });
 }
 
+bool RefLayerStyle(TqzImageVcl& img, int index)
+{
+    const TqzLayer& layer = img.Layers[index];
+    const std::pair<bool, bool (*)(TqzImageVcl&, int)> effects[] = {
+        {layer.nProjection, RefLayerProjection},
+        {layer.nInnerProjection, RefLayerInnerProjection},
+        {layer.nInnerLight, RefLayerInnerLight},
+        {layer.nOutLight, RefLayerOutLight},
+        {layer.nInnerBevel, RefLayerInnerBevel},
+        {layer.nDrawFrame, RefLayerDrawFrame},
+        {layer.nShadeAdd, RefLayerShade},
+        {layer.nShadeFrameAdd && layer.nDrawFrame, RefLayerShadeFramebmp},
+    };
+    bool done = true;
+    for (const auto& [on, rebuild] : effects)
+        done = (!on || rebuild(img, index)) && done;
+    return done;
+}
+
 void HoldStyle(TLayerStyleSet& style)
 {
     constexpr int far = 1 << 28; // no effect is seen from there, and sums with sizes stay within their range

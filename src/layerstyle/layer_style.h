@@ -50,5 +50,8 @@ bool SetLayerShade(TqzImageVcl& img, int index, uint8_t nMode, uint8_t Tm, uint8
 bool RefLayerShade(TqzImageVcl& img, int index);
 bool SetLayerDesign(TqzImageVcl& img, int index, uint8_t nMode, uint8_t Tm, const TBitmap& srcbmp);
 
+// Builds all of them anew that are on. What changes a layer's pixels, alpha or size ends with this.
+bool RefLayerStyle(TqzImageVcl& img, int index);
+
 // Brings settings from a file within what the effects can draw.
 void HoldStyle(TLayerStyleSet& style);

@@ -104,7 +104,9 @@ struct TSelRgn
     std::vector<TPoint> nRgnPts;  // the points of the shape, as the tool left them
     int nX1 = 0, nY1 = 0;         // corner size of a rounded rectangle
     bool nOptimize = false;       // built anti-aliased
-    std::vector<TPoint> nPts;     // the outline, for the marching ants
+    // The outline at the current zoom, for the marching ants. Above 100 % only what the view shows: who needs the
+    // whole one calls RefRgnPts at a zoom of 1.
+    std::vector<TPoint> nPts;
     uint8_t nIID = 0;             // their dash phase
 };
 

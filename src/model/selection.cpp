@@ -1,6 +1,6 @@
 #include "model/selection.h"
 
-#include "platform/canvas.h"
+#include "model/size.h"
 #include "raster/masks.h"
 
 TRect CanvasFrame(const TqzImageVcl& img)
@@ -37,11 +37,7 @@ TRect SelectedBox(const TBitmap& mask)
 
 TkvBitmapEx PartOfMask(const TBitmap& mask, const TRect& part)
 {
-    TkvBitmapEx result = TBitmap::Raw(part.Width(), part.Height(), 8);
-    if (Intersection(part, mask.Box()) != part)
-        result.Fill(0);
-    TCanvas(result).Draw(-part.left, -part.top, mask);
-    return result;
+    return PartOf(mask, part, clBlack);
 }
 
 TkvBitmapEx MaskIn(const TSelRgn& sel, const TRect& frame)
@@ -63,6 +59,7 @@ TSelRgn ShapeOf(const TSelRgn& sel)
     shape.nRgnPts = sel.nRgnPts;
     shape.nX1 = sel.nX1;
     shape.nY1 = sel.nY1;
+    shape.nOptimize = sel.nOptimize;
     return shape;
 }
 

@@ -5,6 +5,7 @@
 #include "raster/masks.h"
 #include "raster/spline.h"
 
+#include <cstring>
 #include <limits>
 
 namespace
@@ -131,61 +132,125 @@ void DrawShape(TBitmap& mask, const TSelRgn& shape, bool smooth)
         canvas.FillRegion(RoundRectRegion(box, shape.nX1, shape.nY1));
 }
 
-// Of the pixels marked 128 those that touch the seed become 255, the others 0.
-void KeepArea(TBitmap& marks, int x, int y)
+// 1 for every pixel of a row whose channels lie within their limits, else 0.
+KV_FAST void MarkAlpha(const uint8_t* row, int count, uint8_t low, uint8_t high, uint8_t* marks)
 {
-    TCanvas canvas(marks);
-    canvas.Brush.Color = clWhite;
-    if (marks.Row(y)[x] == 128)
-        canvas.FloodFill(x, y);
-    for (int row = 0; row < marks.Height(); ++row)
-        for (int column = 0; column < marks.Width(); ++column)
-            marks.Row(row)[column] = marks.Row(row)[column] == 255 ? 255 : 0;
+    for (int x = 0; x < count; ++x)
+        marks[x] = uint8_t(row[x] - low) <= uint8_t(high - low);
 }
 
-// The area around the seed whose pixels the test accepts.
-template <class F> TBitmap AreaOf(const TqzImageVcl& img, const TBitmap& plane, int x, int y, F accepts)
+KV_FAST void MarkColors(const TPixel* row, int count, TPixel low, TPixel high, uint8_t* marks)
 {
-    TBitmap marks = TBitmap::Raw(plane.Width(), plane.Height(), 8);
-    RunBands(marks.Height(), img.Threads(), [&](int first, int last) {
-        for (int row = first; row < last; ++row)
-            for (int column = 0; column < marks.Width(); ++column)
-                marks.Row(row)[column] = accepts(column, row) ? 128 : 0;
+    const TPixel range{uint8_t(high.b - low.b), uint8_t(high.g - low.g), uint8_t(high.r - low.r)};
+    for (int x = 0; x < count; ++x)
+        marks[x] = (uint8_t(row[x].b - low.b) <= range.b) & (uint8_t(row[x].g - low.g) <= range.g) &
+                   (uint8_t(row[x].r - low.r) <= range.r);
+}
+
+// The runs of marked pixels in a row.
+std::vector<TSpan> RunsOf(const uint8_t* marks, int count, int y)
+{
+    std::vector<TSpan> runs;
+    const auto skip = [&](int x, uint8_t mark) {
+        const uint64_t same = mark * 0x0101010101010101;
+        uint64_t eight;
+        while (x + 8 <= count && (std::memcpy(&eight, marks + x, 8), eight == same))
+            x += 8;
+        while (x < count && marks[x] == mark)
+            ++x;
+        return x;
+    };
+    for (int x = skip(0, 0); x < count;) {
+        const int end = skip(x, 1);
+        runs.push_back({y, x, end});
+        x = skip(end, 0);
+    }
+    return runs;
+}
+
+// 255 on the 4-connected area of marked pixels around the seed. mark(y, marks) marks a row.
+template <class F> TBitmap AreaOf(const TqzImageVcl& img, const TRect& box, TPoint seed, F mark)
+{
+    std::vector<std::vector<TSpan>> rows(box.bottom);
+    RunBands(box.bottom, img.Threads(), [&](int first, int last) {
+        std::vector<uint8_t> marks(box.right);
+        for (int y = first; y < last; ++y) {
+            mark(y, marks.data());
+            rows[y] = RunsOf(marks.data(), box.right, y);
+        }
     });
-    KeepArea(marks, x, y);
-    return marks;
+    TBitmap area = EmptyMask(box);
+    std::vector<TSpan> found;
+    const auto take = [&](int y, TSpan beside) {
+        if (y < 0 || y >= box.bottom)
+            return;
+        const auto ends = [](const TSpan& run, int x) { return run.right <= x; };
+        auto run = std::lower_bound(rows[y].begin(), rows[y].end(), beside.left, ends);
+        for (; run != rows[y].end() && run->left < beside.right; ++run) {
+            uint8_t* const pixels = area.Row(y);
+            if (pixels[run->left] == 255)
+                continue;
+            std::fill(pixels + run->left, pixels + run->right, 255);
+            found.push_back(*run);
+        }
+    };
+    take(seed.y, {seed.y, seed.x, seed.x + 1});
+    while (!found.empty()) {
+        const TSpan run = found.back();
+        found.pop_back();
+        take(run.y - 1, run);
+        take(run.y + 1, run);
+    }
+    return area;
 }
 
-TBitmap AlphaArea(const TqzImageVcl& img, const TBitmap& alpha, int x, int y, int RC)
+uint8_t Low(uint8_t value, int RC)
 {
-    const int seed = alpha.Row(y)[x];
-    return AreaOf(img, alpha, x, y,
-                  [&](int column, int row) { return std::abs(alpha.Row(row)[column] - seed) <= RC; });
+    return uint8_t(std::max(0, value - RC));
 }
 
-TkvBitmapEx MagicWand(const TqzImageVcl& img, int index, int x, int y, int RC, bool smooth)
+uint8_t High(uint8_t value, int RC)
+{
+    return uint8_t(std::min(255, value + RC));
+}
+
+TBitmap AlphaArea(const TqzImageVcl& img, const TBitmap& alpha, TPoint seed, int RC)
+{
+    const uint8_t value = alpha.Row(seed.y)[seed.x];
+    return AreaOf(img, alpha.Box(), seed, [&](int y, uint8_t* marks) {
+        MarkAlpha(alpha.Row(y), alpha.Width(), Low(value, RC), High(value, RC), marks);
+    });
+}
+
+TBitmap ColorArea(const TqzImageVcl& img, const TBitmap& colors, TPoint seed, int RC)
+{
+    const TPixel pixel = colors.Pixel(seed.x, seed.y);
+    const TPixel low{Low(pixel.b, RC), Low(pixel.g, RC), Low(pixel.r, RC)};
+    const TPixel high{High(pixel.b, RC), High(pixel.g, RC), High(pixel.r, RC)};
+    return AreaOf(img, colors.Box(), seed, [&](int y, uint8_t* marks) {
+        MarkColors(colors.Pixels(y), colors.Width(), low, high, marks);
+    });
+}
+
+TkvBitmapEx MagicWand(const TqzImageVcl& img, int index, TPoint seed, int RC, bool smooth)
 {
     const TqzLayer& layer = img.Layers[index];
-    const TRect frame = LayerFrame(img, index);
-    if (layer.IsAdjustment() || !layer.Data.Box().Contains(x, y))
-        return EmptyMask(frame);
-    TBitmap area = AlphaArea(img, layer.mark8, x, y, RC);
-    if (layer.mark8.Row(y)[x] == 0)
-        return area;
-    const TPixel seed = layer.Data.Pixel(x, y);
-    TBitmap mask = AreaOf(img, layer.Data, x, y, [&](int column, int row) {
-        const TPixel pixel = layer.Data.Pixel(column, row);
-        return std::abs(pixel.r - seed.r) <= RC && std::abs(pixel.g - seed.g) <= RC &&
-               std::abs(pixel.b - seed.b) <= RC;
-    });
-    for (int row = 0; row < mask.Height(); ++row)
-        for (int column = 0; column < mask.Width(); ++column)
-            mask.Row(row)[column] &= area.Row(row)[column];
+    if (layer.IsAdjustment() || !layer.Data.Box().Contains(seed.x, seed.y))
+        return EmptyMask(LayerFrame(img, index));
+    TBitmap mask = AlphaArea(img, layer.mark8, seed, RC);
+    if (layer.mark8.Row(seed.y)[seed.x] == 0)
+        return mask;
+    const TBitmap colors = ColorArea(img, layer.Data, seed, RC);
+    for (int y = 0; y < mask.Height(); ++y) {
+        uint8_t* const to = mask.Row(y);
+        const uint8_t* const from = colors.Row(y);
+        for (int x = 0; x < mask.Width(); ++x)
+            to[x] &= from[x];
+    }
     if (smooth)
         kvMakeGoodBmp2(mask, 255);
     return mask;
 }
-
 }
 
 TSelRgn MakeSelection(const TqzImageVcl& img, int index, TSelRgn shape, int x, int y, uint8_t RC, bool clsst)
@@ -193,7 +258,7 @@ TSelRgn MakeSelection(const TqzImageVcl& img, int index, TSelRgn shape, int x, i
     TRect frame = LayerFrame(img, index);
     const bool known = shape.nType <= skCurve && shape.nRgnPts.size() >= 2;
     if (shape.nType == skMask) {
-        shape.nRgn = MagicWand(img, index, x, y, RC, clsst);
+        shape.nRgn = MagicWand(img, index, {x, y}, RC, clsst);
     } else {
         if (shape.nType == skPolygon || shape.nType == skCurve)
             shape.nRgnPts = Thinned(std::move(shape.nRgnPts));
@@ -224,7 +289,7 @@ bool TqzImageVcl::CreateRgnBmpbyMark(int index, int X, int Y, uint8_t RC)
     return Attempt([&] {
         const TRect frame = LayerFrame(*this, index);
         SelRgn.nRgn = Layers[index].mark8.Box().Contains(X, Y)
-                          ? AlphaArea(*this, Layers[index].mark8, X, Y, RC)
+                          ? AlphaArea(*this, Layers[index].mark8, {X, Y}, RC)
                           : EmptyMask(frame);
         SelRgn.Lx = frame.left;
         SelRgn.Ly = frame.top;
@@ -235,12 +300,11 @@ bool TqzImageVcl::CreateRgnBmpbyMark(int index, int X, int Y, uint8_t RC)
 bool TqzImageVcl::SelAll(int)
 {
     return Attempt([&] {
-        TSelRgn all;
+        TSelRgn all = ShapeOf(SelRgn);
         all.nRgn = TBitmap::Raw(PicWidth, PicHeight, 8);
         all.nRgn.Fill(255);
         all.nType = skPolygon;
         all.nRgnPts = {{-1, -1}, {PicWidth, -1}, {PicWidth, PicHeight}, {-1, PicHeight}};
-        all.nOptimize = SelRgn.nOptimize;
         Replace(SelRgn, std::move(all));
         SelRgn.nSeled = true;
         return true;

@@ -120,7 +120,7 @@ bool TqzImageVcl::FindLayerColorEx(int index, TColor Cor, uint8_t RValue, uint8_
                 return 255;
             return Round((term(dR, RValue) * wR + term(dG, GValue) * wG + term(dB, BValue) * wB) * 255);
         };
-        TSelRgn made;
+        TSelRgn made = ShapeOf(SelRgn);
         made.Lx = Layers[index].lx;
         made.Ly = Layers[index].ly;
         made.nType = skMask;

@@ -13,6 +13,8 @@
 #include <algorithm>
 #include <cstdio>
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -31,6 +33,17 @@ bool MakePrivate(const QString& path)
     return (mkdir(name, 0700) == 0 || errno == EEXIST) && lstat(name, &about) == 0 &&
            S_ISDIR(about.st_mode) && about.st_uid == getuid() &&
            ((about.st_mode & 0777) == 0700 || chmod(name, 0700) == 0);
+}
+
+// The system lifts the lock when its process ends, however it ends. -1 when somebody else holds it.
+int LockFolder(const QString& path, int how)
+{
+    const int folder = open(QFile::encodeName(path), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (folder >= 0 && flock(folder, how) == 0)
+        return folder;
+    if (folder >= 0)
+        close(folder);
+    return -1;
 }
 
 QStringList& TempFiles()
@@ -72,6 +85,37 @@ QString HistoryPath()
     return QDir().mkpath(path) ? path : GetTempDir();
 }
 
+QString MakeSessionFolder(const QString& parent)
+{
+    const int door = LockFolder(parent, LOCK_EX); // one at a time
+    for (const QString& name : QDir(parent).entryList({"~kvimage??????"}, QDir::Dirs | QDir::NoSymLinks)) {
+        const int left = LockFolder(parent + name, LOCK_EX | LOCK_NB);
+        if (left < 0)
+            continue;
+        QDir(parent + name).removeRecursively();
+        close(left);
+    }
+    QByteArray name = QFile::encodeName(parent + "~kvimageXXXXXX");
+    const bool made = mkdtemp(name.data()) && LockFolder(QFile::decodeName(name), LOCK_EX | LOCK_NB) >= 0;
+    if (door >= 0)
+        close(door);
+    return made ? QFile::decodeName(name) + '/' : parent;
+}
+
+QString SnapshotPath()
+{
+    static const struct TSession
+    {
+        QString parent = HistoryPath(), path = MakeSessionFolder(parent);
+        ~TSession()
+        {
+            if (path != parent)
+                QDir(path).removeRecursively();
+        }
+    } session;
+    return session.path;
+}
+
 QString GetTempDir()
 {
     const QString shared = QDir::tempPath() + "/kvimage-" + QString::number(getuid());
@@ -98,6 +142,12 @@ QString kvGetTempFile(const QString& next, const QString& nph)
         }
     }
     return {};
+}
+
+void DeleteTempFile(const QString& path)
+{
+    QFile::remove(path);
+    TempFiles().removeOne(path);
 }
 
 void DeleteTempFiles()

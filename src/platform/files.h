@@ -6,6 +6,7 @@
 #include <QStringList>
 
 #include <functional>
+#include <utility>
 
 class QIODevice;
 
@@ -16,13 +17,44 @@ QString ContentRootPath();
 QString UserDataPath();
 // Snapshots of the undo history; a setting.
 QString HistoryPath();
+// The folder in it that only this process uses. It goes with the process, after a crash when the next one
+// starts.
+QString SnapshotPath();
 // Private to the user and the same for both programs.
 QString GetTempDir();
 
 // A new empty file "~kvimagetemp" + number + next in the folder, the temporary one by default. Nobody else
 // gets the same name. It is deleted when the program ends. Empty when none can be made.
 QString kvGetTempFile(const QString& next, const QString& nph = {});
+void DeleteTempFile(const QString& path);
 void DeleteTempFiles();
+
+// Deleted with its owner. Without a path when none could be made.
+class TTempFile
+{
+public:
+    TTempFile() = default;
+    TTempFile(const QString& next, const QString& nph) : path(kvGetTempFile(next, nph)) {}
+    TTempFile(TTempFile&& other) noexcept : path(std::exchange(other.path, {})) {}
+    TTempFile& operator=(TTempFile&& other) noexcept
+    {
+        path.swap(other.path);
+        return *this;
+    }
+    ~TTempFile()
+    {
+        if (!path.isEmpty())
+            DeleteTempFile(path);
+    }
+    const QString& Path() const { return path; }
+
+private:
+    QString path;
+};
+
+// A new folder that stays locked while this process lives. Those of the same kind that nobody holds any more
+// are deleted.
+QString MakeSessionFolder(const QString& parent);
 
 // The existing file or folder that the path means; without one the path as the system writes it.
 QString FindFile(const QString& path);

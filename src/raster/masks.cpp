@@ -380,7 +380,22 @@ void kvMakeGoodBmp2(TBitmap& SrcBmp, uint8_t CorV)
     for (int y = 1; y + 1 < before.Height(); ++y) {
         const uint8_t *above = before.Row(y - 1), *row = before.Row(y), *below = before.Row(y + 1);
         uint8_t *const up = SrcBmp.Row(y - 1), *const middle = SrcBmp.Row(y), *const down = SrcBmp.Row(y + 1);
+        // Eight pixels at a time inside the area and outside it.
+        const auto alike = [&](const uint8_t* bytes, uint8_t value) {
+            uint64_t eight;
+            std::memcpy(&eight, bytes, 8);
+            return eight == value * 0x0101010101010101;
+        };
+        const auto inside = [&](const uint8_t* bytes) {
+            return alike(bytes - 1, CorV) && alike(bytes + 1, CorV);
+        };
         for (int x = 1; x + 1 < before.Width(); ++x) {
+            if (x + 9 <= before.Width() &&
+                (row[x] != CorV ? alike(row + x, row[x])
+                                : inside(row + x) && inside(above + x) && inside(below + x))) {
+                x += 7;
+                continue;
+            }
             if (row[x] != CorV)
                 continue;
             const int L = row[x - 1], R = row[x + 1], U = above[x], D = below[x];

@@ -1,5 +1,7 @@
 #include "raster/quantize.h"
 
+#include "platform/random.h"
+
 #include <cstdlib>
 #include <numeric>
 #include <vector>
@@ -85,5 +87,47 @@ TPalette CreateYh256Pal(TBitmap& bmp, bool ref)
     for (int y = 0; ref && y < bmp.Height(); ++y)
         for (int x = 0; x < bmp.Width(); ++x)
             bmp.Pixels(y)[x] = Nearest(palette, bmp.Pixel(x, y));
+    return palette;
+}
+
+// The likeliest low nibble, which does not come again.
+static int TakeLikeliest(int high, std::array<uint32_t, 16>& counts)
+{
+    const auto most = std::max_element(counts.begin(), counts.end());
+    *most = 0;
+    return high * 16 + int(most - counts.begin());
+}
+
+TPalette BuildOptimizedPalette(const TBitmap& bmp)
+{
+    TPalette palette{};
+    palette[255] = clWhite;
+    if (bmp.Empty())
+        return palette;
+    std::vector<TCell> cells = CountCells(bmp);
+    const std::vector<int> order = ByCount(cells);
+    const int used =
+        int(std::count_if(cells.begin(), cells.end(), [](const TCell& cell) { return cell.Count; }));
+    for (int s = 0; s < 256; ++s) {
+        const int index = order[s % std::min(used, 256)];
+        TCell& cell = cells[index];
+        const int red = TakeLikeliest(index % 16, cell.Red),
+                  green = TakeLikeliest(index / 16 % 16, cell.Green);
+        palette[s] = ColorOf(red, green, TakeLikeliest(index / 256, cell.Blue));
+    }
+
+    // One black is enough; any colour of the picture does for the others.
+    const auto anypixel = [&] { return ColorOf(bmp.Pixel(Random(bmp.Width()), Random(bmp.Height()))); };
+    const auto begin = palette.begin(), end = palette.end();
+    const auto black = std::find(begin, end, clBlack);
+    const auto second = black == end ? end : std::find(black + 1, end, clBlack);
+    for (auto entry = second; entry != end; ++entry)
+        if (*entry == clBlack)
+            *entry = anypixel();
+    for (auto entry = second; entry != end; ++entry)
+        for (auto earlier = begin; earlier != entry; ++earlier)
+            if (*entry == *earlier)
+                *entry = anypixel();
+    palette[255] = clWhite;
     return palette;
 }

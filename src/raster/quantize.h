@@ -2,6 +2,10 @@
 
 #include "platform/bitmap.h"
 
-// The palette of the 256 most frequent colours of a coarse grid. The bitmap becomes 24-bit; with ref its pixels
-// take their nearest palette colour.
+// The palette of the 256 most frequent colours of a coarse grid. The bitmap becomes 24-bit; with ref its
+// pixels take their nearest palette colour.
 TPalette CreateYh256Pal(TBitmap& bmp, bool ref);
+
+// The same for 24-bit pictures with few colours: entries that remain take further shades of the busiest
+// cells. The last one is white.
+TPalette BuildOptimizedPalette(const TBitmap& bmp);

@@ -201,6 +201,18 @@ std::vector<int> THistory::SelectedLayers() const
     return layers;
 }
 
+void THistory::SelectLayer(int layer)
+{
+    const QScopedValueRollback busy(filling, true);
+    QTreeWidgetItem* const row = Lv->topLevelItem(LayerOfRow(layer));
+    if (!row)
+        return;
+    Lv->setCurrentItem(row, 0,
+                       row->isSelected() ? QItemSelectionModel::NoUpdate
+                                         : QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+    currentrow = LayerOfRow(layer);
+}
+
 void THistory::RenameSelected(const QString& name)
 {
     if (const int row = FirstSelectedRow(); row >= 0)

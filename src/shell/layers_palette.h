@@ -42,6 +42,7 @@ public:
     void Forget(TForm2* document);
 
     std::vector<int> SelectedLayers() const; // from the bottom up
+    void SelectLayer(int layer);             // alone, unless it is one of several already
     void RenameSelected(const QString& name);
 
 signals:

@@ -8,6 +8,7 @@
 
 #include <QFile>
 #include <QStandardPaths>
+#include <QTimer>
 
 namespace kvimage
 {
@@ -105,8 +106,9 @@ int RunEditor(int argc, char** argv)
     receiver = &link;
 
     main.showMaximized();
+    // The picture is fitted into the window, which the desktop has yet to enlarge.
     if (!path.isEmpty())
-        main.OpenFile(path);
+        QTimer::singleShot(100, &main, [&] { main.OpenFile(path); });
     return application.exec();
 }
 }

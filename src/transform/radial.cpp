@@ -105,20 +105,27 @@ template <int Lines> struct TMix
     double across[4][TileWidth], down[Lines][TileWidth];
     uint32_t result[TileWidth];
 
-    void Add(const TGrid& grid, int column, double X, double Y)
+    // Takes the pixels first .. last - 1 of a row, as far as their sources lie in the picture.
+    TMix(const TGrid& grid, const double* X, const double* Y, int first, int last)
     {
-        if (!(X >= 0 && X < grid.width && Y >= 0 && Y < grid.height))
-            return;
-        const int left = int(X), top = int(Y);
-        x[count] = column;
-        fx[count] = X - left;
-        fy[count] = Y - top;
-        for (int i = 0; i < 4 * Lines; ++i)
-            std::memcpy(&pixels[i][count],
-                        Lines == 1 ? grid.At(left + i / 2, top + i % 2)
-                                   : grid.At(left + i % 4 - 1, top + i / 4 - 1),
-                        4);
-        ++count;
+        const uint8_t* const origin = grid.At(0, 0);
+        const std::ptrdiff_t stride = grid.pixels.Stride();
+        const int width = grid.width, height = grid.height;
+        for (int column = first; column < last; ++column) {
+            if (!(X[column] >= 0 && X[column] < width && Y[column] >= 0 && Y[column] < height))
+                continue;
+            const int left = int(X[column]), top = int(Y[column]);
+            x[count] = column;
+            fx[count] = X[column] - left;
+            fy[count] = Y[column] - top;
+            const uint8_t* const at = origin + top * stride + 4 * left;
+            for (int i = 0; i < 4 * Lines; ++i)
+                std::memcpy(&pixels[i][count],
+                            Lines == 1 ? at + i % 2 * stride + i / 2 * 4
+                                       : at + (i / 4 - 1) * stride + (i % 4 - 1) * 4,
+                            4);
+            ++count;
+        }
     }
 };
 using TBilinear = TMix<1>;
@@ -175,16 +182,16 @@ template <int Lines>
 void MixRow(const TGrid& grid, const double* X, const double* Y, const TTarget& target, int y, int first,
             int last)
 {
-    TMix<Lines> mix;
-    for (int x = first; x < last; ++x)
-        mix.Add(grid, x, X[x], Y[x]);
+    TMix<Lines> mix(grid, X, Y, first, last);
     Weigh(mix);
     Blend(mix);
-    for (int i = 0; target.colors && i < mix.count; ++i)
-        target.colors->Pixels(y)[mix.x[i]] = {uint8_t(mix.result[i]), uint8_t(mix.result[i] >> 8),
-                                              uint8_t(mix.result[i] >> 16)};
-    for (int i = 0; target.alpha && i < mix.count; ++i)
-        target.alpha->Row(y)[mix.x[i]] = mix.result[i] >> 24;
+    TPixel* const colors = target.colors ? target.colors->Pixels(y) : nullptr;
+    uint8_t* const alpha = target.alpha ? target.alpha->Row(y) : nullptr;
+    for (int i = 0; colors && i < mix.count; ++i)
+        colors[mix.x[i]] = {uint8_t(mix.result[i]), uint8_t(mix.result[i] >> 8),
+                            uint8_t(mix.result[i] >> 16)};
+    for (int i = 0; alpha && i < mix.count; ++i)
+        alpha[mix.x[i]] = mix.result[i] >> 24;
 }
 
 // Rewrites the target in tiles, so that the source pixels of one stay in the cache. positions(y, first, last,

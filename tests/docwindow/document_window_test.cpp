@@ -1,13 +1,7 @@
-#include "docwindow/document_window.h"
-#include "docwindow/guide_options.h"
 #include "docwindow/measure.h"
-#include "shell/main_window.h"
-#include "ui/message.h"
-#include "ui/picture_view.h"
+#include "docwindow/window_test.h"
 
 #include <QAction>
-#include <QTest>
-#include <gmock/gmock.h>
 
 using namespace kvimage;
 using testing::ElementsAre;
@@ -51,48 +45,15 @@ private:
 
 const TToolRow recorder{{TestTool, TestTool + 1}, [] { return std::make_unique<TRecorder>(); }};
 
-class DocumentWindow : public testing::Test
+// The window with the recorder as its tool.
+class DocumentWindow : public WindowTest
 {
 protected:
     DocumentWindow()
     {
-        main.resize(1200, 900);
-        main.show();
-        document = main.NewDocument();
-        img = document->qzImg.get();
-        img->CreatePicLayers(true, clWhite, 24, 200, 100);
-        img->UpdateShowBmp();
-        document->resize(500, 400);
-        document->show();
-        document->FormResize();
         main.SetToolCode(TestTool);
-        GuideOptions() = {1, 0, 0, 0, 0, 8, 0, 0, 0, 0};
         steps.clear();
     }
-    ~DocumentWindow() override
-    {
-        MessageAnswer = nullptr;
-        DialogAnswer = nullptr;
-    }
-
-    QPoint At(int x, int y) const
-    {
-        const TPoint corner = document->View().Corner();
-        return {corner.x + x, corner.y + y};
-    }
-    void Press(int x, int y, Qt::KeyboardModifiers shift = {}) const
-    {
-        QTest::mousePress(document->View().viewport(), Qt::LeftButton, shift, At(x, y));
-    }
-    void Move(int x, int y) const { QTest::mouseMove(document->View().viewport(), At(x, y)); }
-    void Release(int x, int y, Qt::KeyboardModifiers shift = {}) const
-    {
-        QTest::mouseRelease(document->View().viewport(), Qt::LeftButton, shift, At(x, y));
-    }
-
-    TForm1 main;
-    TForm2* document;
-    TqzImageVcl* img;
 };
 }
 
@@ -273,4 +234,36 @@ TEST(Measure, NamesSizeLengthAngleAndEnds)
         EXPECT_NEAR(LineAngle({}, c.to), c.angle, 0.011) << c.to.x << ", " << c.to.y;
     EXPECT_EQ(Straightened({}, {40, 10}), (TPoint{40, 0}));
     EXPECT_EQ(Straightened({}, {30, 25}), (TPoint{25, 25}));
+}
+
+TEST_F(DocumentWindow, UndoAndRedoFollowTheirMenuItems)
+{
+    QAction *const undo = main.Item("U1"), *const redo = main.Item("R1");
+    const auto enabled = [&] {
+        main.UpdateMenus();
+        return std::pair(undo->isEnabled(), redo->isEnabled());
+    };
+    EXPECT_EQ(enabled(), std::pair(false, false));
+    document->AddLayerChangeHistory("画笔", 0, {0, 0, 9, 9}, true, true, true, true);
+    EXPECT_TRUE(std::exchange(document->docchanged, false));
+    img->Layers[0].Data.FillColor(ColorOf(255, 0, 0));
+    document->UpdateLayerChange(0);
+    EXPECT_EQ(enabled(), std::pair(true, false));
+    main.RunItem("U1");
+    EXPECT_TRUE(std::exchange(document->docchanged, false));
+    EXPECT_EQ(img->ShowBmp.Color(9, 9), clWhite);
+    EXPECT_EQ(enabled(), std::pair(false, true));
+    main.RunItem("R1");
+    EXPECT_TRUE(document->docchanged);
+    EXPECT_EQ(img->ShowBmp.Color(9, 9), ColorOf(255, 0, 0));
+
+    // The view and the palettes follow a document of another size, at the zoom that the user has chosen.
+    main.SetImgZoom(2);
+    document->AddFileChangeHistory("图像大小");
+    img->PicWidth = 30;
+    document->docchanged = false;
+    main.RunItem("U1");
+    EXPECT_EQ(img->View.width, 400);
+    EXPECT_EQ(img->ShowBmp.Color(9, 9), ColorOf(255, 0, 0));
+    document->docchanged = false;
 }

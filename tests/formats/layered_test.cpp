@@ -1,4 +1,4 @@
-#include "facts.h"
+#include "support/facts.h"
 #include "formats/layered_files.h"
 #include "formats/selection_file.h"
 #include "platform/jpeg.h"

@@ -1,4 +1,4 @@
-#include "facts.h"
+#include "support/facts.h"
 #include "formats/export_bitmaps.h"
 #include "formats/selection_file.h"
 #include "support/golden.h"

@@ -1,4 +1,4 @@
-#include "facts.h"
+#include "support/facts.h"
 #include "formats/snapshot.h"
 #include "support/golden.h"
 

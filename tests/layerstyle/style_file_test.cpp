@@ -193,3 +193,21 @@ TEST(LayerStylePattern, NeedsAPicture)
     EXPECT_FALSE(SetLayerDesign(img, 0, 0, 100, TBitmap()));
     EXPECT_FALSE(img.Layers[0].nDesignAdd);
 }
+
+TEST(LayerStyleRebuild, FollowsTheLayersSize)
+{
+    TqzImageVcl img;
+    img.CreatePicLayers(true, clWhite, 24, 10, 10);
+    TqzLayer& layer = img.Layers[0];
+    const std::vector<TColorListRcd> stops{{clBlack, 0, 1}, {clWhite, 0, 0}};
+    ASSERT_TRUE(SetLayerDrawFrame(img, 0, 0, 100, 0, 3, clBlack, {}));
+    ASSERT_TRUE(SetLayerShadeFrameBmp(img, 0, 0, stops, false, 0));
+    ASSERT_TRUE(SetLayerShade(img, 0, 0, 100, 0, stops, false, 0));
+    layer.Data.SetSize(14, 12);
+    layer.mark8.SetSize(14, 12);
+    ASSERT_TRUE(RefLayerStyle(img, 0));
+    EXPECT_EQ(layer.nShadeAddBmp.Box(), layer.Data.Box());
+    EXPECT_EQ(layer.nDrawFrameBmp.Box(), (TRect{0, 0, 26, 24}));
+    EXPECT_TRUE(layer.nShadeFrameBmp.SameSize(layer.nDrawFrameBmp));
+    EXPECT_FALSE(layer.nProjection);
+}

@@ -29,7 +29,6 @@ TqzLayer& LayerOf(TScene& scene)
     return layer;
 }
 
-using TRefresh = bool (*)(TqzImageVcl& img, int index);
 using TDraw = bool (*)(const TqzImageVcl& img, TBitmap& dstBmp, int Index);
 using TDrawRct = bool (*)(const TqzImageVcl& img, TBitmap& dstBmp, int Index, const TRect& rct);
 

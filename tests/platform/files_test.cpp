@@ -33,6 +33,26 @@ TEST(Files, TemporaryFilesArePrivateAndNeverShared)
     EXPECT_FALSE(QFile::exists(first) || QFile::exists(second));
 }
 
+// Locks count for each opening, so one process can stand for several here.
+TEST(Files, OfSessionsStayUntilTheirProcessEnds)
+{
+    const QTemporaryDir folder;
+    const QString parent = folder.path() + '/', crashed = parent + "~kvimageAbCdEf/",
+                  other = parent + "~mine/";
+    for (const QString& path : {crashed, other})
+        ASSERT_TRUE(QDir().mkpath(path) && ReplaceFile(path + "~kvimagetemp0.tmp", QByteArray("x")));
+    const QString first = MakeSessionFolder(parent), snapshot = kvGetTempFile(".tmp", first);
+    const QString second = MakeSessionFolder(parent);
+    EXPECT_NE(first, second);
+    EXPECT_TRUE(QFile::exists(snapshot) && QFile::exists(other + "~kvimagetemp0.tmp"));
+    EXPECT_FALSE(QFile::exists(crashed));
+    // A name that is free again may belong to somebody else.
+    DeleteTempFile(snapshot);
+    ASSERT_TRUE(ReplaceFile(snapshot, QByteArray("other")));
+    DeleteTempFiles();
+    EXPECT_TRUE(QFile::exists(snapshot));
+}
+
 TEST(Files, AreFoundInAnyLetterCaseAndListedByName)
 {
     const QTemporaryDir folder;

@@ -108,7 +108,8 @@ TEST(Navigator, StepsThroughTheZooms)
 
 TEST(Thumbnails, FitTheCanvasIntoTheCell)
 {
-    TqzImageVcl img;
+    const auto document = std::make_unique<TqzImageVcl>();
+    TqzImageVcl& img = *document;
     img.PicWidth = 400;
     img.PicHeight = 300;
     img.LayerCount = 1;

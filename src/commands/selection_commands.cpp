@@ -1,0 +1,174 @@
+// The Select menu: make, drop, invert, bring back and clear the selection.
+
+#include "commands/selection_commands.h"
+
+#include "docwindow/document_window.h"
+#include "model/selection.h"
+#include "shell/commands.h"
+#include "shell/main_window.h"
+#include "shell/mask_thumbnail.h"
+#include "ui/message.h"
+
+#include <QAction>
+
+namespace kvimage
+{
+void ChangeSelection(TForm1& main, const QString& step, const std::function<bool(TqzImageVcl&)>& make)
+{
+    main.BeforeCommand();
+    TForm2* const document = main.ActiveDocument();
+    if (!document)
+        return;
+    if (!step.isEmpty())
+        document->AddSelRgnChangeHistory(step);
+    if (!Attempt([&] { return make(*document->qzImg); }))
+        return;
+    document->clearmvsh();
+    document->SelectionChanged();
+    main.RefHistoryEnabled();
+    const TSelRgn& sel = document->qzImg->SelRgn;
+    if (sel.nSeled && sel.nPts.empty())
+        ShowMessage(&main, "提示：任何像素都不大于50%选择，选区边将不可见（但此时选区是存在的）。",
+                    QMessageBox::Warning);
+}
+
+bool IsRectangle(const TSelRgn& sel)
+{
+    const auto& p = sel.nRgnPts;
+    return sel.nType == skPolygon && p.size() == 4 && p[1].y == p[0].y && p[2].x == p[1].x &&
+           p[3].y == p[2].y && p[3].x == p[0].x;
+}
+
+// A selection from a plane of the current layer, where the layer lies.
+static bool SelectPlane(TqzImageVcl& img, const TBitmap& plane, uint8_t (*value)(TPixel))
+{
+    const TRect frame = LayerFrame(img, img.CurrID);
+    TSelRgn made = ShapeOf(img.SelRgn);
+    made.nType = skMask;
+    made.Lx = frame.left;
+    made.Ly = frame.top;
+    made.nRgn = TBitmap::Raw(plane.Width(), plane.Height(), 8);
+    for (int y = 0; y < plane.Height(); ++y)
+        std::transform(plane.Pixels(y), plane.Pixels(y) + plane.Width(), made.nRgn.Row(y), value);
+    Replace(img.SelRgn, std::move(made));
+    img.SelRgn.nSeled = true;
+    return true;
+}
+
+static uint8_t Luminance(TPixel pixel)
+{
+    return uint8_t((299 * pixel.r + 587 * pixel.g + 114 * pixel.b) / 1000);
+}
+
+// 取消选择: the mask stays, for 重新选择.
+static void N113Click(TForm1& main)
+{
+    ChangeSelection(main, "调整选区", [](TqzImageVcl& img) {
+        img.SelRgn.nSeled = false;
+        return true;
+    });
+}
+
+// 反向选择
+static void N112Click(TForm1& main)
+{
+    ChangeSelection(main, "反选", [](TqzImageVcl& img) { return img.NotSelRgnBmp(img.CurrID); });
+}
+
+// 全选
+static void A3Click(TForm1& main)
+{
+    const TForm2* const document = main.ActiveDocument();
+    const bool existed = document && document->qzImg->SelRgn.nSeled;
+    ChangeSelection(main, existed ? "全选" : "", [](TqzImageVcl& img) { return img.SelAll(img.CurrID); });
+}
+
+// 重新选择
+static void N337Click(TForm1& main)
+{
+    ChangeSelection(main, {}, [](TqzImageVcl& img) { return img.SelRgn.nSeled = !img.SelRgn.nRgn.Empty(); });
+}
+
+// 选取所有可见像素
+static void N199Click(TForm1& main)
+{
+    ChangeSelection(main, "选择可见像素", [](TqzImageVcl& img) { return img.SelAllShowPixel(img.CurrID); });
+}
+
+// 根据当前图层亮度创建选区
+static void N283Click(TForm1& main)
+{
+    ChangeSelection(main, "根据图层亮度创建选区", [](TqzImageVcl& img) {
+        return SelectPlane(img, img.Layers[img.CurrID].Data, Luminance);
+    });
+}
+
+// 根据蒙板创建选区
+static void N267Click(TForm1& main)
+{
+    const TForm2* const document = main.ActiveDocument();
+    if (document && document->qzImg->Layers[document->qzImg->CurrID].UseMark)
+        ChangeSelection(main, "根据蒙板创建选区", [](TqzImageVcl& img) {
+            return SelectPlane(img, img.Layers[img.CurrID].Mark, Luminance);
+        });
+}
+
+// 根据Alpha通道创建选区
+static void Alpha6Click(TForm1& main)
+{
+    ChangeSelection(main, "根据Alpha通道创建选区", [](TqzImageVcl& img) {
+        const TqzLayer& layer = img.Layers[img.CurrID];
+        TSelRgn made = ShapeOf(img.SelRgn);
+        made.nType = skMask;
+        made.Lx = layer.lx;
+        made.Ly = layer.ly;
+        made.nRgn = layer.mark8;
+        Replace(img.SelRgn, std::move(made));
+        return img.SelRgn.nSeled = true;
+    });
+}
+
+// 清除选定区域: an outline in progress loses its last point; else the layer becomes transparent there, or its
+// mask black while that is edited.
+static void D2Click(TForm1& main)
+{
+    TForm2* const document = main.ActiveDocument();
+    if (!document)
+        return;
+    if (document->Busy()) {
+        document->FormKeyDown(Qt::Key_Delete, {});
+        return;
+    }
+    TqzImageVcl& img = *document->qzImg;
+    if (!img.SelRgn.nSeled)
+        return;
+    const int layer = img.CurrID;
+    const bool mask = img.Layers[layer].UseMark && main.MaskThumbnail().isVisible();
+    RunCommand(main,
+               {"正在清除选定区域...",
+                [=](TForm2& target) {
+                    if (mask)
+                        target.AddLayerMaskChangeHistory("删除蒙板选中区域", layer, {}, false);
+                    else
+                        target.AddLayerChangeHistory("删除选中区域", layer, {}, false, false, true, false);
+                }},
+               [&](TForm2&) {
+                   return mask ? img.ClearSelrgnInMask(layer)
+                               : img.ClearSelectRgn(layer, main.ToolOptions().BackColor);
+               });
+}
+
+// 完成选区的绘制, 完成曲线的绘制, 完成多边形的绘制
+static void FinishOutline(TForm1& main)
+{
+    if (TForm2* document = main.ActiveDocument(); document && document->Busy())
+        document->qzImgDblClick();
+}
+
+static const TCommands commands{
+    {"N113Click", N113Click},     {"N112Click", N112Click},     {"A3Click", A3Click},
+    {"N337Click", N337Click},     {"N199Click", N199Click},     {"N283Click", N283Click},
+    {"N267Click", N267Click},     {"Alpha6Click", Alpha6Click}, {"D2Click", D2Click},
+    {"N380Click", FinishOutline}, {"N382Click", FinishOutline}, {"N383Click", FinishOutline},
+};
+}

@@ -1,0 +1,106 @@
+#pragma once
+// The undo history of one document. A step keeps the other side of its change: undo and redo exchange it with
+// what the document holds. Bitmaps lie in a file that goes with the step.
+
+#include "formats/layer_parts.h"
+#include "formats/snapshot.h"
+#include "platform/files.h"
+
+namespace kvimage
+{
+enum TDocHistoryKind
+{
+    hkLayer, // pixels of one layer
+    hkText,  // a text or adjustment layer
+    hkStyle,
+    hkMove,
+    hkOrder,
+    hkName,
+    hkType, // converted to pixels
+    hkBlendMode,
+    hkOpacity,
+    hkMask,
+    hkGroupMove,
+    hkGroupLayers, // pixels of several layers
+    hkDocument,
+    hkAdd,
+    hkDelete,
+    hkAddSeveral,
+    hkDeleteSeveral,
+    hkAddMask,
+    hkDeleteMask,
+    hkSelection,
+    hkCanvas,
+    hkSelectionMove,
+    hkStyles
+};
+
+struct TDocHistoryItem
+{
+    TDocHistoryKind kind = hkLayer;
+    QString name;
+    std::vector<int> layers; // which it changes, adds or deletes; of a new order where the layer was and is
+    unsigned parts = 0;      // TLayerPart of those that it changes
+    TRect area;              // of their bitmaps; empty for all
+
+    // The other side. The bitmaps are in the file.
+    std::vector<TqzLayer> records;
+    int current = 0; // layer
+    TSize canvas;
+    TSelRgn selection;
+    TSnapshot document;
+    TPlaneFile planes;
+    TTempFile file;
+    bool lost = false; // it could not be kept
+};
+
+class TDocHistory
+{
+public:
+    explicit TDocHistory(TqzImageVcl& img);
+
+    std::vector<TDocHistoryItem> HistoryList; // the oldest first
+    int HistoryCurID = -1;                    // what undo takes back next; redo brings back the one after it
+
+    bool CanUnDo() const { return HistoryCurID >= 0; }
+    bool CanReDo() const { return HistoryCurID + 1 < int(HistoryList.size()); }
+    // The step, for showing what it has changed. Null when its file is damaged: the document is as before,
+    // and the steps that can no longer be reached are gone.
+    const TDocHistoryItem* UnDo();
+    const TDocHistoryItem* ReDo();
+
+    // recorders.cpp: called before the change
+    void Add(TDocHistoryKind kind, const QString& nName, const std::vector<int>& nLayerIDS = {});
+    // Moves of the same layers, or of the selection, in a row are one step.
+    void AddMove(TDocHistoryKind kind, const QString& nName, const std::vector<int>& nLayerIDS = {});
+    // Some kinds need to know more.
+    void AddLayerChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct,
+                               bool UseData, bool UseMask8, bool UseMark);
+    void AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct);
+    void AddLayerMoveHistory(const QString& nName, int nLayerID, bool UseGroup);
+    void AddLayerSwapHistory(const QString& nName, int nLayerID1, int nLayerID2, int nCurrID);
+
+private:
+    TqzImageVcl& img;
+
+    void Record(TDocHistoryKind kind, const QString& name, const std::vector<int>& layers, unsigned parts,
+                const TRect& area = {});
+    void updateHistoryList();
+    void ClearHistoryLastPart();
+
+    // restorers.cpp
+    void Keep(TDocHistoryItem& item); // the document's side, before the change
+    void KeepLayers(TDocHistoryItem& item);
+    // Both sides change places. When the other one cannot be read, the document stays and the answer is
+    // false.
+    bool Exchange(TDocHistoryItem& item);
+    void ExchangeDocument(TDocHistoryItem& item);
+    void ExchangeLayers(TDocHistoryItem& item);
+    void ExchangeOrder(TDocHistoryItem& item);
+    void ExchangeSelection(TDocHistoryItem& item);
+    void TakeOut(TDocHistoryItem& item); // layers that are in the document
+    void PutBack(TDocHistoryItem& item);
+    void SavePlanes(TDocHistoryItem& item, const std::vector<TBitmap*>& planes) const;
+    void LoadPlanes(TDocHistoryItem& item, const std::vector<TBitmap*>& planes) const;
+};
+}

@@ -1,0 +1,245 @@
+#include "docwindow/document_window.h"
+#include "docwindow/rubber_band.h"
+#include "docwindow/selecting.h"
+#include "model/selection.h"
+#include "platform/settings.h"
+#include "shell/layers_palette.h"
+#include "shell/main_window.h"
+#include "ui/message.h"
+#include "ui/picture_view.h"
+
+namespace kvimage
+{
+namespace
+{
+bool IsSelected(const TSelRgn& sel, TPoint point)
+{
+    return sel.nSeled && MaskFrame(sel).Contains(point.x, point.y) &&
+           sel.nRgn.Row(point.y - sel.Ly)[point.x - sel.Lx] >= 128;
+}
+
+// The topmost layer that is not transparent there; the background takes the rest.
+int LayerAt(const TqzImageVcl& img, TPoint point)
+{
+    for (int i = img.LayerCount - 1; i > 0; --i) {
+        const TqzLayer& layer = img.Layers[i];
+        const int x = point.x - layer.lx, y = point.y - layer.ly;
+        if (!layer.IsAdjustment() && layer.mark8.Box().Contains(x, y) && layer.mark8.Row(y)[x] != 0)
+            return i;
+    }
+    return 0;
+}
+
+void SelectLayer(TForm2& document, int layer)
+{
+    if (layer == document.qzImg->CurrID)
+        return;
+    document.qzImg->CurrID = layer;
+    document.Main.LayersPalette().SelectLayer(layer);
+    document.Main.updateLayerInfo(layer);
+}
+
+bool IsLocked(TForm2& document)
+{
+    if (document.qzImg->Layers[document.qzImg->CurrID].nState != 1)
+        return false;
+    ShowMessage(
+        &document,
+        "图层位置已经被锁定，无法被移动。\r\n\r\n如果您要移动图层，可以使用菜单命令：“图层”——“锁定图层位置”"
+        "解除位置锁定。",
+        QMessageBox::Warning);
+    return true;
+}
+
+// What is seen of the picture, whole pixels.
+TRect Visible(const TqzImageVcl& img)
+{
+    const TRect seen = img.GetRefRect();
+    return Intersection({seen.left - 1, seen.top - 1, seen.right + 1, seen.bottom + 1}, CanvasFrame(img));
+}
+
+void ShowVisible(TForm2& document)
+{
+    document.qzImg->UpdateShowBmpRect(Visible(*document.qzImg));
+    document.View().Refresh();
+}
+
+// Drags the selection when the press is inside it, else the layers that move together.
+class TMoveTool : public TTool
+{
+public:
+    void Press(TForm2& document, const TToolEvent& event) override
+    {
+        const TqzImageVcl& img = *document.qzImg;
+        press = RealPoint(document, event);
+        moved = outlines = false;
+        selection = IsSelected(img.SelRgn, press);
+        start = {img.SelRgn.Lx, img.SelRgn.Ly};
+        dn = selection || TakeLayers(document, event);
+    }
+
+    void Move(TForm2& document, const TToolEvent& event) override
+    {
+        document.View().viewport()->setCursor(Qt::SizeAllCursor);
+        const TPoint point = RealPoint(document, event);
+        if (!dn || (!moved && point == press))
+            return;
+        const TPoint place{start.x + point.x - press.x, start.y + point.y - press.y};
+        if (selection)
+            MoveSelection(document, place, event.Shift);
+        else
+            MoveLayers(document, place, event.Shift);
+        moved = true;
+    }
+
+    void Release(TForm2& document, const TToolEvent&) override
+    {
+        if (!std::exchange(dn, false))
+            return;
+        if (moved && selection)
+            document.docchanged = true;
+        if (moved && !selection)
+            ShowMoved(document);
+        if (document.ToolCode() == 101)
+            document.ReSetLayerSizeV();
+    }
+
+    bool Busy() const override { return dn; }
+    void Finish(TForm2& document) override
+    {
+        if (std::exchange(dn, false) && moved && !selection)
+            ShowMoved(document);
+    }
+
+    void Paint(TForm2& document, QPainter& painter) override
+    {
+        if (!dn || !outlines)
+            return;
+        const TqzImageVcl& img = *document.qzImg;
+        UseInvertingPen(painter);
+        painter.setPen(QPen(Qt::white, 2));
+        for (const auto& [layer, from] : layers) {
+            const TRect box = LayerFrame(img, layer);
+            painter.drawRect(QRect(QPoint(img.GetZoomX(box.left), img.GetZoomY(box.top)),
+                                   QPoint(img.GetZoomX(box.right) - 1, img.GetZoomY(box.bottom) - 1)));
+        }
+    }
+
+private:
+    struct TMoved
+    {
+        int layer;
+        TPoint from;
+    };
+
+    bool TakeLayers(TForm2& document, const TToolEvent& event)
+    {
+        const TqzImageVcl& img = *document.qzImg;
+        if (event.Options.AutoSelectLayer || event.Shift & Qt::ControlModifier)
+            SelectLayer(document, LayerAt(img, press));
+        if (IsLocked(document))
+            return false;
+        const TqzLayer& current = img.Layers[img.CurrID];
+        start = {current.lx, current.ly};
+        layers.clear();
+        for (const int layer : document.GetLayerIDS())
+            layers.push_back({layer, {img.Layers[layer].lx, img.Layers[layer].ly}});
+        return !current.IsAdjustment();
+    }
+
+    void MoveSelection(TForm2& document, TPoint place, Qt::KeyboardModifiers shift)
+    {
+        if (!moved)
+            document.AddSelrgnMoveHistory("移动选区");
+        document.ApplyCKLineSel(place.x, place.y, shift);
+        document.qzImg->SelRgn.Lx = place.x;
+        document.qzImg->SelRgn.Ly = place.y;
+        document.View().Refresh();
+    }
+
+    void MoveLayers(TForm2& document, TPoint place, Qt::KeyboardModifiers shift)
+    {
+        TqzImageVcl& img = *document.qzImg;
+        if (!moved)
+            Record(document);
+        document.ApplyCKLineLayer(place.x, place.y, shift);
+        for (const auto& [layer, from] : layers)
+            img.MoveLayer(layer, from.x + place.x - start.x, from.y + place.y - start.y, false);
+        const TRect seen = Visible(img);
+        outlines =
+            int64_t(seen.Width()) * seen.Height() > RegReadInt("Application", "MaxMoveAreaValue", 1000000);
+        if (!outlines)
+            ShowVisible(document);
+    }
+
+    void Record(TForm2& document) const
+    {
+        if (layers.size() < 2) {
+            document.AddLayerMoveHistory("移动图层", layers[0].layer, false);
+            return;
+        }
+        std::vector<int> group;
+        for (const TMoved& one : layers)
+            group.push_back(one.layer);
+        document.AddLayerGroupMoveHistory("移动图层", group);
+    }
+
+    void ShowMoved(TForm2& document) const
+    {
+        document.docchanged = true;
+        document.RefreshAll();
+        for (const TMoved& one : layers) {
+            document.Main.updateLayerZoom(one.layer);
+            document.Main.updateLayerMarkZoom(one.layer);
+        }
+        document.Main.updateLayerInfo(document.qzImg->CurrID);
+    }
+
+    bool dn = false, moved = false;
+    bool selection = false; // moves, not the layers
+    bool outlines = false;  // too much is visible to be composed at each step
+    TPoint press, start;    // picture coordinates; where the moved thing was
+    std::vector<TMoved> layers;
+};
+
+const TToolRow move{{4, 101}, [] { return std::make_unique<TMoveTool>(); }};
+
+// Drags a text while its dialog is open: no step of its own, no snapping.
+class TTextMover : public TTool
+{
+public:
+    void Press(TForm2& document, const TToolEvent& event) override
+    {
+        const TqzLayer& layer = document.qzImg->Layers[document.qzImg->CurrID];
+        press = RealPoint(document, event);
+        start = {layer.lx, layer.ly};
+        dn = !IsLocked(document);
+    }
+
+    void Move(TForm2& document, const TToolEvent& event) override
+    {
+        document.View().viewport()->setCursor(Qt::SizeAllCursor);
+        if (!dn)
+            return;
+        const TPoint point = RealPoint(document, event);
+        document.qzImg->MoveLayer(document.qzImg->CurrID, start.x + point.x - press.x,
+                                  start.y + point.y - press.y, event.Options.MoveLinked);
+        ShowVisible(document);
+    }
+
+    void Release(TForm2& document, const TToolEvent&) override { Finish(document); }
+    void Finish(TForm2& document) override
+    {
+        if (std::exchange(dn, false))
+            document.RefreshAll();
+    }
+    bool Busy() const override { return dn; }
+
+private:
+    bool dn = false;
+    TPoint press, start; // picture coordinates
+};
+
+const TToolRow textmover{61, [] { return std::make_unique<TTextMover>(); }};
+}
+}

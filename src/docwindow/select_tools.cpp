@@ -1,0 +1,158 @@
+// Selections by a dragged box and by colour.
+
+#include "docwindow/document_window.h"
+#include "docwindow/rubber_band.h"
+#include "docwindow/selecting.h"
+#include "platform/numbers.h"
+#include "ui/cursors.h"
+#include "ui/picture_view.h"
+
+namespace kvimage
+{
+namespace
+{
+// Corners in picture coordinates, in the order of the drag; both pixels belong to the box.
+struct TDraggedBox
+{
+    TPoint from, to;
+};
+
+// A length of the size panel in pixels.
+int PixelsOf(double value, int unit, int dpi)
+{
+    constexpr double PerInch[] = {0, 25.4, 2.54, 1};
+    return std::max(1, unit == 0 ? Round(value) : HalfUp(value * dpi / PerInch[unit]));
+}
+
+// The size panel decides before the pointer, Shift makes a square, Alt draws from the centre.
+TDraggedBox BoxOf(TPoint from, TPoint to, const TToolEvent& event, int dpi)
+{
+    const TToolOptions& options = event.Options;
+    const bool given = options.SelWidth > 0 && options.SelHeight > 0;
+    if (given && options.SelSize == TToolOptions::FixedRatio)
+        to.y = from.y + Round((to.x - from.x) * options.SelHeight / options.SelWidth);
+    if (given && options.SelSize == TToolOptions::FixedSize)
+        to = {from.x + PixelsOf(options.SelWidth, options.SelUnit, dpi) - 1,
+              from.y + PixelsOf(options.SelHeight, options.SelUnit, dpi) - 1};
+    if (event.Shift & Qt::ShiftModifier)
+        to.y = from.y + (to.x - from.x);
+    if (event.Shift & Qt::AltModifier)
+        from = {2 * from.x - to.x, 2 * from.y - to.y};
+    return {from, to};
+}
+
+class TBoxSelection : public TSelectTool
+{
+public:
+    explicit TBoxSelection(TSelKind kind) : kind(kind) {}
+
+    void Press(TForm2& document, const TToolEvent& event) override
+    {
+        press = RealPoint(document, event);
+        box = {press, press};
+        Begin(document, kind == skRect ? QStringLiteral("矩形选区") : QStringLiteral("选择"),
+              event.Options.SelMode);
+    }
+
+    void Move(TForm2& document, const TToolEvent& event) override
+    {
+        Follow(document, ModeByOption(event));
+        if (!Busy())
+            return;
+        box = BoxOf(press, RealPoint(document, event), event, document.qzImg->PicDPI);
+        corner = {event.Options.SelCornerWidth, event.Options.SelCornerHeight};
+    }
+
+    void Release(TForm2& document, const TToolEvent& event) override
+    {
+        if (!Busy())
+            return;
+        Move(document, event);
+        if (box.from == box.to && event.Options.SelSize != TToolOptions::FixedSize) {
+            Deselect(document);
+            return;
+        }
+        Join(document, kind == skRect ? ModeByCtrl(event) : ModeByOption(event), Shape(),
+             kind != skRect && event.Options.SelSmooth);
+    }
+
+    void Paint(TForm2& document, QPainter& painter) override
+    {
+        if (!Busy())
+            return;
+        const TqzImageVcl& img = *document.qzImg;
+        const QRect rect(QPoint(img.GetZoomX(box.from.x), img.GetZoomY(box.from.y)),
+                         QPoint(img.GetZoomX(box.to.x), img.GetZoomY(box.to.y)));
+        DrawDotted(painter, [&] {
+            if (kind == skEllipse)
+                painter.drawEllipse(rect.normalized());
+            else if (kind == skRoundRect)
+                painter.drawRoundedRect(rect.normalized(), img.GetZoomX(corner.x) / 2.0,
+                                        img.GetZoomY(corner.y) / 2.0);
+            else
+                painter.drawRect(rect.normalized());
+        });
+    }
+
+private:
+    // A rectangle is the inside of a polygon: its corners lie around the box.
+    TSelRgn Shape() const
+    {
+        TSelRgn shape;
+        const auto [from, to] = box;
+        if (kind == skRect) {
+            shape.nType = skPolygon;
+            shape.nRgnPts = {{from.x - 1, from.y - 1},
+                             {to.x + 1, from.y - 1},
+                             {to.x + 1, to.y + 1},
+                             {from.x - 1, to.y + 1}};
+            return shape;
+        }
+        shape.nType = kind;
+        shape.nRgnPts = {from, {to.x + 1, to.y + 1}};
+        shape.nX1 = corner.x;
+        shape.nY1 = corner.y;
+        return shape;
+    }
+
+    const TSelKind kind;
+    TPoint press; // picture coordinates
+    TDraggedBox box;
+    TPoint corner;
+};
+
+const TToolRow rectangle{1, [] { return std::make_unique<TBoxSelection>(skRect); }};
+const TToolRow roundrect{2, [] { return std::make_unique<TBoxSelection>(skRoundRect); }};
+const TToolRow ellipse{3, [] { return std::make_unique<TBoxSelection>(skEllipse); }};
+
+// Selects the pixels of the current layer that touch the clicked one and look like it.
+class TMagicWand : public TTool
+{
+public:
+    void Press(TForm2& document, const TToolEvent& event) override
+    {
+        document.AddSelRgnChangeHistory("选择");
+        TSelRgn area;
+        area.nType = skMask;
+        area.nRgnPts = {RealPoint(document, event)};
+        Select(document, ModeByAltCtrl(event), std::move(area), false, event.Options.SelTolerance);
+        if (event.Options.SelSmooth) {
+            document.qzImg->OptimizeSelBorder();
+            document.View().Refresh();
+        }
+    }
+
+    void Move(TForm2& document, const TToolEvent& event) override
+    {
+        const TSelMode mode = ModeByAltCtrl(event);
+        document.View().viewport()->setCursor(NamedCursor(mode == smSubtract ? crSelDel2
+                                                          : mode == smAdd    ? crSelAnd2
+                                                                             : crSel));
+    }
+
+    void Release(TForm2&, const TToolEvent&) override {}
+};
+
+const TToolRow wand{7, [] { return std::make_unique<TMagicWand>(); }};
+}
+}

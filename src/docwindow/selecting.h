@@ -1,0 +1,41 @@
+#pragma once
+// What the tools that make a selection have in common.
+
+#include "docwindow/tool.h"
+#include "model/document.h"
+
+namespace kvimage
+{
+// Where an event lies in the picture.
+TPoint RealPoint(const TForm2& document, const TToolEvent& event);
+
+// How the new shape joins the selection: the mode of the option bar, unless a key says otherwise.
+TSelMode ModeByCtrl(const TToolEvent& event);    // Ctrl adds
+TSelMode ModeByOption(const TToolEvent& event);  // the same, but the option to subtract goes before it
+TSelMode ModeByAltCtrl(const TToolEvent& event); // and Alt subtracts
+
+// Combines a shape with the selection and shows the result. Its points are in picture coordinates; a mask is
+// the area around its one point that differs by at most the tolerance.
+void Select(TForm2& document, TSelMode mode, TSelRgn shape, bool smooth, int tolerance = 0);
+
+// A drag or an outline that becomes a selection. The old selection is out of sight while a new one will take
+// its place, and comes back when the outline is dropped.
+class TSelectTool : public TTool
+{
+public:
+    bool Busy() const override { return dn; }
+    void Finish(TForm2& document) override;
+
+protected:
+    void Begin(TForm2& document, const QString& step, TSelMode mode); // records the undo step
+    void Follow(TForm2& document, TSelMode mode); // the pointer and the old selection show the mode
+    void Join(TForm2& document, TSelMode mode, TSelRgn shape, bool smooth);
+    void Deselect(TForm2& document);
+
+private:
+    void ShowOld(TForm2& document, bool on);
+
+    bool dn = false;
+    bool existed = false; // a selection, before the tool began
+};
+}

@@ -1,0 +1,22 @@
+#pragma once
+// Files and bitmaps become layers of the active document. False without one, or when nothing was added.
+
+#include "platform/bitmap.h"
+
+#include <QString>
+
+namespace kvimage
+{
+class TForm1;
+
+// All layers of a layered document, else one picture; each records an undo step of this name.
+bool AddFileLayers(TForm1& main, const QString& path, const QString& step);
+// The same as "粘贴文件", with a message on failure; then the move tool is ready to place the layer.
+bool qzaddimagefromfile(TForm1& main, const QString& path);
+// One picture above the current layer, without questions.
+bool qzInsertLayerFromFile(TForm1& main, const QString& path);
+// A bitmap as the top layer.
+bool AddBitmapToLayer(TForm1& main, const TBitmap& bmp, const QString& name);
+// A clear layer "描边层" above the current one.
+bool AddAlphaLayer(TForm1& main);
+}

@@ -1,0 +1,79 @@
+#include "filecmd/documents.h"
+
+#include "docwindow/document_window.h"
+#include "shell/main_window.h"
+#include "ui/message.h"
+#include "ui/picture_view.h"
+
+#include <QGuiApplication>
+#include <QMdiArea>
+#include <QScreen>
+
+namespace kvimage
+{
+constexpr QSize Smallest{160, 0}; // with a part of the caption
+
+// As large as the picture with its margins and rulers, where there is room.
+static void FitToPicture(TForm2& document)
+{
+    if (document.isMaximized() || document.isMinimized())
+        return;
+    const TqzImageVcl& img = *document.qzImg;
+    const QSize room = document.mdiArea()->viewport()->size();
+    const QSize frame = document.size() - document.View().maximumViewportSize();
+    const QSize picture{img.PicWidth + 2 * TPictureView::Margin, img.PicHeight + 2 * TPictureView::Margin};
+    document.resize((picture + frame).expandedTo(Smallest).boundedTo(room));
+    document.move(std::max(0, std::min(document.x(), room.width() - document.width())),
+                  std::max(0, std::min(document.y(), room.height() - document.height())));
+}
+
+TForm2* MakeDocument(TForm1& main, const std::function<bool(TForm2&)>& fill)
+{
+    TForm2* const document = main.NewDocument();
+    bool filled = false;
+    try {
+        filled = fill(*document);
+    } catch (const std::exception& error) {
+        qWarning("%s", error.what());
+    }
+    if (!filled) {
+        delete document;
+        return nullptr;
+    }
+    document->docchanged = false;
+    document->show();
+    FitToPicture(*document);
+    document->FormResize();
+    main.UpdateZoomBmp();
+    return document;
+}
+
+QString UnnamedCaption(const TForm2& document)
+{
+    return QString("未命名 %1").arg(document.DocID);
+}
+
+bool qzLoadBitmap(TForm1& main, const TBitmap& bmp)
+{
+    TForm2* const document = MakeDocument(main, [&](TForm2& made) {
+        made.setWindowTitle(UnnamedCaption(made));
+        return made.qzImg->AssignBitmap(bmp);
+    });
+    if (document)
+        document->docchanged = true;
+    else
+        ShowMessage(&main, "载入图像失败！", QMessageBox::Critical);
+    return document;
+}
+
+QString FileOf(const TForm2& document)
+{
+    const QString caption = document.windowTitle();
+    return caption.startsWith("未命名") || !caption.contains('/') ? QString() : caption;
+}
+
+int ScreenDpi()
+{
+    return qRound(QGuiApplication::primaryScreen()->logicalDotsPerInch());
+}
+}

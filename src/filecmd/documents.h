@@ -1,0 +1,24 @@
+#pragma once
+// Document windows for new, opened and captured pictures.
+
+#include "platform/bitmap.h"
+
+#include <functional>
+
+namespace kvimage
+{
+class TForm1;
+class TForm2;
+
+// A window whose document `fill` builds. When that fails or throws, the window goes and the answer is null.
+TForm2* MakeDocument(TForm1& main, const std::function<bool(TForm2& document)>& fill);
+// "未命名 " and its number.
+QString UnnamedCaption(const TForm2& document);
+
+// A bitmap becomes a new unnamed document.
+bool qzLoadBitmap(TForm1& main, const TBitmap& bmp);
+
+// Where a document's file is; empty for an unnamed document.
+QString FileOf(const TForm2& document);
+int ScreenDpi();
+}

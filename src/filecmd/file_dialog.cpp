@@ -1,0 +1,122 @@
+#include "filecmd/file_dialog.h"
+
+#include "filecmd/preview.h"
+#include "platform/settings.h"
+#include "ui/balloon_tip.h"
+#include "ui/controls.h"
+#include "ui/message.h"
+#include "ui/preview_pane.h"
+
+#include <QFileInfo>
+#include <QGridLayout>
+#include <QTimer>
+
+namespace kvimage
+{
+TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vector<TFileType>& filetypes,
+                         AcceptMode mode)
+    : QFileDialog(parent, title), types(filetypes), pane(new TFrame10(this))
+{
+    setOption(DontUseNativeDialog); // it has no place for the preview
+    setAcceptMode(mode);
+    setFileMode(mode == AcceptSave ? AnyFile : ExistingFile);
+    QStringList filters;
+    for (const TFileType& type : types)
+        filters << type.Filter();
+    setNameFilters(filters);
+    if (mode == AcceptSave)
+        setDefaultSuffix(types.front().Extensions.front());
+
+    auto* grid = static_cast<QGridLayout*>(layout());
+    grid->addWidget(pane, grid->rowCount(), 0, 1, -1);
+    pane->ZmCK->setChecked(RegReadInt("Application", "ShowZoomImg", 1) != 0);
+    connect(pane->ZmCK, &QCheckBox::toggled, this, &TFileDialog::ShowPreview);
+    connect(this, &QFileDialog::currentChanged, this, [this](const QString& path) {
+        shown = path;
+        ShowPreview();
+        CloseBalloonTip();
+    });
+    connect(this, &QFileDialog::filterSelected, this, &TFileDialog::ChooseType);
+    connect(this, &QDialog::finished, this, CloseBalloonTip);
+    resize(760, 620);
+}
+
+TFileDialog::~TFileDialog()
+{
+    if (acceptMode() == AcceptOpen &&
+        pane->ZmCK->isChecked() != (RegReadInt("Application", "ShowZoomImg", 1) != 0))
+        RegWriteInt("Application", "ShowZoomImg", pane->ZmCK->isChecked());
+}
+
+void TFileDialog::SetFileName(const QString& path)
+{
+    QString name = path;
+    if (acceptMode() == AcceptSave) {
+        const auto type = std::find_if(types.begin(), types.end(), [&](const TFileType& candidate) {
+            return candidate.Extensions.contains(ExtensionOf(path), Qt::CaseInsensitive);
+        });
+        const TFileType& chosen = type == types.end() ? types.front() : *type;
+        selectNameFilter(chosen.Filter());
+        setDefaultSuffix(chosen.Extensions.front());
+        name = WithExtension(path, chosen.Extensions.front());
+    }
+    if (path.contains('/') && QFileInfo(path).dir().exists())
+        setDirectory(QFileInfo(path).dir());
+    selectFile(QFileInfo(name).fileName());
+    shown = path;
+    ShowPreview();
+}
+
+void TFileDialog::showEvent(QShowEvent* event)
+{
+    QFileDialog::showEvent(event);
+    // The first users of the dialog learn where the format is chosen.
+    auto* list = findChild<QComboBox*>("fileTypeCombo");
+    const int times = RegReadInt("ToolTip", "SaveDlg", 0);
+    if (acceptMode() != AcceptSave || types.size() < 2 || !list || times >= 3)
+        return;
+    RegWriteInt("ToolTip", "SaveDlg", times + 1);
+    QTimer::singleShot(0, list, [list] { // once it has its place
+        ShowBalloonTip(list, "提示信息", "点击此处的“保存类型”列表可以选择图像保存格式。");
+        FlashWindowFrame(list);
+    });
+}
+
+void TFileDialog::ShowPreview()
+{
+    pane->Image1->clear();
+    pane->Label1->clear();
+    if (!pane->ZmCK->isChecked() || !QFileInfo(shown).isFile())
+        return;
+    const auto preview = PreviewOf(shown, {240, 110});
+    if (!preview)
+        return;
+    pane->Image1->setPixmap(QPixmap::fromImage(preview->Picture.View()));
+    pane->Label1->setText(
+        QString("图像尺寸: %1 x %2 像素").arg(preview->Size.width).arg(preview->Size.height));
+}
+
+// The name that is being typed follows the type.
+void TFileDialog::ChooseType(const QString& filter)
+{
+    CloseBalloonTip();
+    if (acceptMode() != AcceptSave)
+        return;
+    for (const TFileType& type : types)
+        if (type.Filter() == filter) {
+            setDefaultSuffix(type.Extensions.front());
+            auto* name = findChild<QLineEdit*>("fileNameEdit");
+            if (name && !name->text().isEmpty())
+                name->setText(WithExtension(name->text(), type.Extensions.front()));
+        }
+}
+
+QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFileType>& types,
+                   const QString& start)
+{
+    TFileDialog dialog(parent, title, types);
+    if (!start.isEmpty())
+        dialog.SetFileName(start);
+    return ShowDialog(dialog) == QDialog::Accepted ? dialog.FileName() : QString();
+}
+}

@@ -1,0 +1,40 @@
+#pragma once
+// The open and save dialogs, with a preview of the chosen picture below the files. Run them with ShowDialog.
+
+#include "filecmd/file_types.h"
+
+#include <QFileDialog>
+
+class QComboBox;
+class TFrame10;
+
+namespace kvimage
+{
+class TFileDialog : public QFileDialog
+{
+    Q_OBJECT
+public:
+    TFileDialog(QWidget* parent, const QString& title, const std::vector<TFileType>& types,
+                AcceptMode mode = AcceptOpen);
+    ~TFileDialog() override;
+
+    // The first chosen file, with the extension of its type when it was typed without one.
+    QString FileName() const { return selectedFiles().value(0); }
+    void SetFileName(const QString& path); // its extension chooses the type
+
+protected:
+    void showEvent(QShowEvent* event) override;
+
+private:
+    void ShowPreview();
+    void ChooseType(const QString& filter);
+
+    const std::vector<TFileType> types;
+    TFrame10* pane;
+    QString shown;
+};
+
+// One file to open; empty when the user cancels.
+QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFileType>& types,
+                   const QString& start = {});
+}

@@ -1,0 +1,123 @@
+#include "filecmd/flat_picture.h"
+
+#include "formats/export_bitmaps.h"
+#include "platform/gif.h"
+#include "raster/quantize.h"
+
+#include <QFileInfo>
+
+#include <new>
+
+namespace kvimage
+{
+static void Require(bool done)
+{
+    if (!done)
+        throw std::bad_alloc();
+}
+
+TBitmap OnBackground(TqzImageVcl& img)
+{
+    TBitmap flat;
+    Require(img.OutBitmap(flat, true) && BmpTo24bitEx(flat, img.backColor));
+    return flat;
+}
+
+// Its pixels are the picture: colours below full transparency survive.
+static bool IsPlain(const TqzImageVcl& img)
+{
+    const TqzLayer& layer = img.Layers[0];
+    const bool effects = layer.nProjection || layer.nInnerProjection || layer.nOutLight || layer.nDrawFrame ||
+                         layer.nDesignAdd || layer.nColorAdd || layer.nOutBevel || layer.nInnerBevel;
+    return img.LayerCount == 1 && !effects && !layer.UseMark && !layer.IsAdjustment() && layer.nShow &&
+           layer.Transparency == 1 && layer.lx == 0 && layer.ly == 0 && layer.Width() == img.PicWidth &&
+           layer.Height() == img.PicHeight;
+}
+
+TBitmap WithAlpha(TqzImageVcl& img)
+{
+    TBitmap flat;
+    Require(img.OutBitmap(flat, false));
+    return flat;
+}
+
+static TBitmap With256Colors(const TBitmap& flat, const TPalette& palette)
+{
+    return ReduceColors(flat, palette, false);
+}
+
+TBitmap InDepth(TqzImageVcl& img, TDepth depth)
+{
+    TBitmap picture;
+    if (depth == Grey8) {
+        Require(OutHD8bitBitmap(img, picture));
+        return picture;
+    }
+    if (depth == Bits32) {
+        if (!IsPlain(img))
+            return WithAlpha(img);
+        Require(img.OutLayerBitmapWithMask(0, img.backColor, picture));
+        return picture;
+    }
+    picture = OnBackground(img);
+    if (depth == Bits8)
+        return With256Colors(picture, CreateYh256Pal(picture, false));
+    constexpr int bits[] = {1, 4, 8, 8, 16, 24, 32};
+    picture.SetBits(bits[depth]);
+    return picture;
+}
+
+void RememberDepth(TqzImageVcl& img, TDepth depth)
+{
+    constexpr int bits[] = {1, 4, 8, 8, 16, 24, 32};
+    img.BmpPixelF = bits[depth];
+    img.bmphd8bit = depth == Grey8;
+}
+
+static bool HasRealTransparency(const TBitmap& picture)
+{
+    int partial = 0, clear = 0, solid = 0;
+    for (int y = 0; y < picture.Height(); ++y)
+        for (int x = 0; x < picture.Width(); ++x) {
+            const int alpha = picture.Pixels32(y)[x].a;
+            ++(alpha == 0 ? clear : alpha == 255 ? solid : partial);
+            if (partial > 200 || (clear > 30 && solid > 30))
+                return true;
+        }
+    return false;
+}
+
+TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)
+{
+    switch (img.BmpPixelF) {
+    case 1:
+        return InDepth(img, Bits1);
+    case 4:
+        return InDepth(img, Bits4);
+    case 8:
+        if (img.bmphd8bit)
+            return InDepth(img, Grey8);
+        return img.bmppal ? With256Colors(OnBackground(img), *img.bmppal) : InDepth(img, Bits8);
+    case 15: {
+        TBitmap picture = OnBackground(img);
+        picture.SetBits(15);
+        return picture;
+    }
+    case 16:
+        return InDepth(img, Bits16);
+    case 32:
+        return InDepth(img, Bits32);
+    default:
+        if (IsExchangeFile(path))
+            if (TBitmap picture = WithAlpha(img); HasRealTransparency(picture))
+                return picture;
+        return OnBackground(img);
+    }
+}
+
+bool IsExchangeFile(const QString& path)
+{
+    static const QStringList names{"image_edit.bmp", "img_edit.bmp", "image_edit.bmpt", "img_edit.bmpt"};
+    return names.contains(QFileInfo(path).fileName().toLower());
+}
+}

@@ -1,0 +1,30 @@
+#pragma once
+// A document as one flat picture, for the formats without layers. Out of memory throws std::bad_alloc.
+
+#include "model/document.h"
+
+namespace kvimage
+{
+// The choices of the bit-depth dialog, in their order.
+enum TDepth
+{
+    Bits1,
+    Bits4,
+    Bits8,
+    Grey8,
+    Bits16,
+    Bits24,
+    Bits32
+};
+
+TBitmap OnBackground(TqzImageVcl& img); // 24 bits, over the background colour
+TBitmap WithAlpha(TqzImageVcl& img);    // 32 bits
+TBitmap InDepth(TqzImageVcl& img, TDepth depth);
+
+// The depth in which the document was opened or last saved as BMP; the next plain save keeps it.
+void RememberDepth(TqzImageVcl& img, TDepth depth);
+TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path);
+
+// The files in which a frame travels between the two programs. They keep their transparency.
+bool IsExchangeFile(const QString& path);
+}

@@ -1,0 +1,97 @@
+#include "filecmd/jpeg_dialog.h"
+
+#include "platform/numbers.h"
+#include "platform/settings.h"
+#include "platform/texts.h"
+#include "ui/balloon_tip.h"
+
+#include <QGuiApplication>
+#include <QScopeGuard>
+#include <QScreen>
+#include <QScrollArea>
+
+namespace kvimage
+{
+QString GetKB(qint64 Value)
+{
+    return NumberText(double(Value * 10 / 1024) / 10);
+}
+
+TForm11::TForm11(QWidget* parent, const TBitmap& picture, int dpi, int quality, bool exif)
+    : TDialog(parent, "保存 JPEG 图像"), Img(picture), DPI(dpi)
+{
+    auto* scroll = new QScrollArea(this);
+    Image1 = Named(new QLabel(scroll), "Image1");
+    Image1->setAlignment(Qt::AlignCenter);
+    scroll->setWidget(Image1);
+    scroll->setWidgetResizable(true);
+    scroll->setAlignment(Qt::AlignCenter);
+    Body->addWidget(scroll, 1);
+
+    Label1 = Text(this, "Label1", {});
+    TB = Track(this, "TB", 1, 100, quality);
+    TB->setTickInterval(5);
+    TB->setTickPosition(QSlider::TicksBelow);
+    SpinEdit1 = Spin(this, "SpinEdit1", 1, 100, quality);
+    QLabel* const hint = Text(this, "Label2", "图像质量越高，文件体积越大。");
+    hint->setStyleSheet("color: #c00000");
+    CheckBox1 = Check(this, "CheckBox1", "生成边缘较清晰的高质量 JPEG 图像，但同时文件体积会增大", true);
+    CheckBox2 = Check(this, "CheckBox2", "保存EXIF信息", exif);
+    CheckBox2->setEnabled(exif);
+    auto* row = new QHBoxLayout;
+    row->addWidget(TB, 1);
+    row->addWidget(SpinEdit1);
+    row->addWidget(hint);
+    Body->addWidget(Label1);
+    Body->addLayout(row);
+    Body->addWidget(CheckBox1);
+    Body->addWidget(CheckBox2);
+
+    connect(TB, &TTrackBar::Changed, this, [this] {
+        SpinEdit1->SetValue(TB->value());
+        DoChange();
+        CloseBalloonTip();
+    });
+    connect(SpinEdit1, &TSpinEdit::Changed, this, [this] {
+        if (!SpinEdit1->Empty())
+            TB->setValue(SpinEdit1->Value());
+    });
+    connect(CheckBox1, &QCheckBox::toggled, this, [this] {
+        DoChange();
+        CloseBalloonTip();
+    });
+    connect(this, &QDialog::finished, this, [] { CloseBalloonTip(); });
+    const QSize screen = QGuiApplication::primaryScreen()->availableSize();
+    resize(std::max(640, screen.width() - 200), std::max(480, screen.height() - 160));
+}
+
+void TForm11::showEvent(QShowEvent* event)
+{
+    TDialog::showEvent(event);
+    DoChange();
+    const int times = RegReadInt("ToolTip", "SaveJpeg", 0);
+    if (times > 2)
+        return;
+    ShowBalloonTip(
+        CheckBox1, "提示信息",
+        "★选中“生成边缘较清晰的高质量 JPEG 图像”选项，\r\n可以生成边缘较清晰的高质量图像，但同时文件体\r\n"
+        "积会大大增加。\r\n★如果取消该选项，文件体积会大大减小，\r\n但图形边缘会变得模糊，比如文字边缘会变模"
+        "糊。"
+        "\r\n您可以根据实际需要，决定是不是要选中该选项。");
+    FlashWindowFrame(CheckBox1);
+    RegWriteInt("ToolTip", "SaveJpeg", times + 1);
+}
+
+void TForm11::DoChange()
+{
+    // Of a large picture only the last position of the slider counts.
+    if (TB->isSliderDown() && qint64(Img.Width()) * Img.Height() > 480000)
+        return;
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    const auto restore = qScopeGuard(QGuiApplication::restoreOverrideCursor);
+    const QByteArray file = WriteJpeg(Img, {.Quality = Quality(), .Dpi = DPI, .Subsampling = !FineEdges()});
+    Label1->setText(QString("压缩质量(文件体积 %1 KB):").arg(GetKB(file.size())));
+    if (const auto decoded = ReadJpeg(file))
+        Image1->setPixmap(QPixmap::fromImage(decoded->Bitmap.View()));
+}
+}

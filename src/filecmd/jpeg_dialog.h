@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/jpeg.h"
+#include "ui/dialog.h"
+
+namespace kvimage
+{
+// Quality of a JPEG picture, with the picture as it will be and the size of its file.
+class TForm11 : public TDialog
+{
+    Q_OBJECT
+public:
+    // The picture must outlive the dialog.
+    TForm11(QWidget* parent, const TBitmap& picture, int dpi, int quality, bool exif);
+
+    int Quality() const { return SpinEdit1->Value(); }
+    bool FineEdges() const { return CheckBox1->isChecked(); }
+    bool KeepExif() const { return CheckBox2->isChecked(); }
+
+protected:
+    void showEvent(QShowEvent* event) override;
+
+private:
+    void DoChange();
+
+    const TBitmap& Img;
+    const int DPI;
+    TTrackBar* TB;
+    TSpinEdit* SpinEdit1;
+    QLabel *Label1, *Image1;
+    QCheckBox *CheckBox1, *CheckBox2;
+};
+
+// Bytes as kilobytes with one decimal, cut off.
+QString GetKB(qint64 Value);
+}

@@ -1,0 +1,116 @@
+// Files become documents.
+
+#include "docwindow/document_window.h"
+#include "filecmd/choices.h"
+#include "filecmd/documents.h"
+#include "filecmd/file_dialog.h"
+#include "filecmd/recent_files.h"
+#include "formats/layered_files.h"
+#include "platform/bmp.h"
+#include "platform/files.h"
+#include "platform/settings.h"
+#include "shell/commands.h"
+#include "shell/main_window.h"
+
+#include <QFileInfo>
+
+namespace kvimage
+{
+// Camera data goes on describing the picture once its pixels are turned.
+static std::vector<TExifItem> ItemsOf(const TPictureFile& file)
+{
+    std::vector<TExifItem> items = ReadExif(file.App1);
+    const bool turned = file.Orientation == 3 || file.Orientation == 6 || file.Orientation == 8;
+    for (TExifItem& item : items)
+        if (item.Id == exOrientation && turned)
+            item.Value[0] = 1;
+    return items;
+}
+
+static bool LoadPictureFile(TForm2& document, const QString& path)
+{
+    auto chosen = ReadChosenPicture(&document.Main, path);
+    if (!chosen)
+        return false;
+    TPictureFile& file = chosen->File;
+    const QString name = QFileInfo(path).fileName();
+    if (chosen->Number > 0)
+        document.setWindowTitle(QString("未命名 (%1 中的第%2幅图像)").arg(name).arg(chosen->Number));
+    if (file.Format != "bmp" && file.Bitmap.Bits() != 32)
+        file.Bitmap.SetBits(file.Indexed && file.Format == "tiff" ? 32 : 24);
+    OpaqueIfUnused(file.Bitmap);
+    TqzImageVcl& img = *document.qzImg;
+    if (!img.AssignBitmap(Upright(std::move(file.Bitmap), file.Orientation)))
+        return false;
+    img.Layers[0].nName = name;
+    img.PicDPI = file.Dpi < 10 ? ScreenDpi() : file.Dpi;
+    document.ExifItems = ItemsOf(file);
+    return true;
+}
+
+static bool LoadFile(TForm2& document, const QString& path)
+{
+    TqzImageVcl& img = *document.qzImg;
+    const QString kind = ExtensionOf(path);
+    if (kind == "kvl")
+        return LoadkvlFile(img, path);
+    if (kind == "qzl")
+        return IniReadInt("Application", "SaveProc", 1, ContentRootPath() + "qzimage.ini") != 0
+                   ? LoadqzlFile1(img, path)
+                   : LoadqzlFile(img, path);
+    if (QStringList{"gif", "wmf", "emf", "ico"}.contains(kind)) {
+        if (!img.LoadPicture(path))
+            return false;
+        img.jpgjl = RegReadInt("Application", "JPEGCompress", 90);
+        return true;
+    }
+    return LoadPictureFile(document, path);
+}
+
+bool TForm1::OpenFile(const QString& filename)
+{
+    const QFileInfo file(FindFile(filename.trimmed()));
+    const QString path = file.absoluteFilePath();
+    const auto fail = [this](const QString& text) {
+        ShowMessage(this, text, QMessageBox::Critical);
+        return false;
+    };
+    if (!file.isFile())
+        return fail("文件未找到！");
+    if (file.size() < 6)
+        return fail("打开文件出错！");
+    const TWorking working(*this, "正在载入图像...");
+    const TForm2* const document = MakeDocument(*this, [&](TForm2& made) {
+        made.setWindowTitle(path);
+        return LoadFile(made, path);
+    });
+    if (!document)
+        return fail("打开文件 " + path + " 出错！");
+    AddFileHistory(*this, path);
+    return true;
+}
+
+static void O1Click(TForm1& main)
+{
+    TForm2* const active = main.ActiveDocument();
+    if (active) {
+        TForm107 way(&main);
+        if (ShowDialog(way) != QDialog::Accepted)
+            return;
+        if (way.AsLayer()) {
+            main.RunItem("F1");
+            return;
+        }
+    }
+    TFileDialog dialog(&main, "打开图像文件", OpenTypes());
+    dialog.setFileMode(QFileDialog::ExistingFiles);
+    if (active && QFileInfo(FileOf(*active)).isFile())
+        dialog.SetFileName(FileOf(*active));
+    if (ShowDialog(dialog) != QDialog::Accepted)
+        return;
+    for (const QString& path : dialog.selectedFiles())
+        main.OpenFile(path);
+}
+
+static const TCommands commands{{"O1Click", O1Click}, {"E1Click", [](TForm1& main) { main.close(); }}};
+}

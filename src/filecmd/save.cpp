@@ -1,0 +1,304 @@
+// Documents become files.
+
+#include "docwindow/document_window.h"
+#include "filecmd/choices.h"
+#include "filecmd/documents.h"
+#include "filecmd/file_dialog.h"
+#include "filecmd/gif_dialog.h"
+#include "filecmd/jpeg_dialog.h"
+#include "filecmd/recent_files.h"
+#include "formats/layered_files.h"
+#include "platform/bmp.h"
+#include "platform/files.h"
+#include "platform/ico.h"
+#include "platform/metafile.h"
+#include "platform/pictures.h"
+#include "platform/settings.h"
+#include "platform/texts.h"
+#include "shell/commands.h"
+#include "shell/main_window.h"
+#include "shell/tips.h"
+#include "shell/toolbox.h"
+
+#include <QFileInfo>
+#include <QMenu>
+#include <QtEndian>
+
+namespace kvimage
+{
+namespace
+{
+struct TSaveJob
+{
+    TForm1& Main;
+    TForm2& Document;
+    QString Path; // the writer may choose another name
+    bool SaveAs;  // asks for what a plain save remembers
+    QString Error = "保存图像失败！";
+
+    TqzImageVcl& Image() const { return *Document.qzImg; }
+};
+
+// A format asks for its options and answers the work that is left. It is empty when the user cancels.
+using TWrite = std::function<bool()>;
+using TFormat = TWrite (*)(TSaveJob& job);
+
+TWrite Kvl(TSaveJob& job)
+{
+    return [&job] { return SaveTokvlFileWithZlib(job.Image(), job.Path); };
+}
+
+TWrite Qzl(TSaveJob& job)
+{
+    const bool newer = IniReadInt("Application", "SaveProc", 1, ContentRootPath() + "qzimage.ini") != 0;
+    return [&job, save = newer ? SaveToqzlFile2 : SaveToqzlFile] {
+        return save(job.Image(), job.Path, {}, {}, {}, {});
+    };
+}
+
+TWrite Bmp(TSaveJob& job)
+{
+    TqzImageVcl& img = job.Image();
+    if (!job.SaveAs)
+        return [&] { return ReplaceFile(job.Path, WriteBmp(InRememberedDepth(img, job.Path), img.PicDPI)); };
+    TForm9 dialog(&job.Main, "保存位图", img.LayerCount == 1 ? Bits32 : Bits24);
+    if (ShowDialog(dialog) != QDialog::Accepted)
+        return {};
+    return [&, depth = dialog.Depth()] {
+        if (!ReplaceFile(job.Path, WriteBmp(InDepth(img, depth), img.PicDPI)))
+            return false;
+        RememberDepth(img, depth);
+        return true;
+    };
+}
+
+// The camera data as it goes into a file that this program writes.
+QByteArray App1Of(TForm2& document, const QString& software)
+{
+    constexpr uint16_t LuminanceTable = 20624, ChrominanceTable = 20625, TextType = 2;
+    std::vector<TExifItem> items;
+    for (TExifItem& item : document.ExifItems) {
+        if (item.Id == exXResolution || item.Id == exYResolution) {
+            const quint32 fraction[] = {qToLittleEndian(quint32(document.qzImg->PicDPI)),
+                                        qToLittleEndian(quint32(1))};
+            item.Value = QByteArray(reinterpret_cast<const char*>(fraction), sizeof fraction);
+        }
+        if (item.Id != LuminanceTable && item.Id != ChrominanceTable && item.Id != exSoftware)
+            items.push_back(item);
+    }
+    items.push_back({exSoftware, TextType, ToAnsi(software.left(16)).leftJustified(100, '\0')});
+    return WriteExif(items);
+}
+
+// A file that cannot be replaced stays; the picture gets a numbered name beside it.
+bool WriteUnderSomeName(TSaveJob& job, const QByteArray& content)
+{
+    if (ReplaceFile(job.Path, content))
+        return true;
+    const QString name = job.Path.chopped(QFileInfo(job.Path).suffix().size() + 1) + "(%1).jpg";
+    int number = 1;
+    while (number < 9999 && QFileInfo::exists(name.arg(number)))
+        ++number;
+    if (!ReplaceFile(name.arg(number), content))
+        return false;
+    job.Path = name.arg(number);
+    ShowMessage(&job.Main, "替换已存在的文件失败，文件已另存为新文件：\r\n" + job.Path, QMessageBox::Warning);
+    return true;
+}
+
+TWrite Jpeg(TSaveJob& job)
+{
+    TqzImageVcl& img = job.Image();
+    TBitmap picture = OnBackground(img);
+    const int quality = RegReadInt("Application", "JPEGCompress1", 90);
+    TForm11 dialog(&job.Main, picture, img.PicDPI, quality, !job.Document.ExifItems.empty());
+    if (ShowDialog(dialog) != QDialog::Accepted)
+        return {};
+    job.Error = "保存文件失败！";
+    TJpegOptions options{.Quality = dialog.Quality(), .Dpi = img.PicDPI, .Subsampling = !dialog.FineEdges()};
+    if (dialog.KeepExif())
+        options.App1 = App1Of(job.Document, job.Main.windowTitle());
+    RegWriteInt("Application", "JPEGCompress1", options.Quality);
+    return [&job, options, picture = std::move(picture)] {
+        const QByteArray content = WriteJpeg(picture, options);
+        if (content.isEmpty() || !WriteUnderSomeName(job, content))
+            return false;
+        job.Image().jpgjl = uint8_t(options.Quality);
+        return true;
+    };
+}
+
+TWrite Gif(TSaveJob& job)
+{
+    const TqzImageVcl& img = job.Image();
+    const TBitmap picture = OnBackground(job.Image());
+    TForm12 dialog(&job.Main, picture, job.Document.windowTitle(), img.backColor, img.BackType == 0);
+    if (ShowDialog(dialog) != QDialog::Accepted)
+        return {};
+    return [&job, gif = dialog.Gif(), transparent = dialog.Transparent()] {
+        const QByteArray content = WriteGif(gif);
+        if (content.isEmpty() || !ReplaceFile(job.Path, content)) {
+            job.Error = "保存GIF文件出错：\r\n" + job.Path;
+            return false;
+        }
+        job.Image().gifPal = std::make_shared<const TGIFImage>(gif);
+        job.Image().gifTM = transparent;
+        return true;
+    };
+}
+
+TWrite Metafile(TSaveJob& job)
+{
+    return [&job] {
+        const TBitmap picture = OnBackground(job.Image());
+        const auto write = ExtensionOf(job.Path) == "wmf" ? WriteWmf : WriteEmf;
+        return ReplaceFile(job.Path, write(picture, job.Image().backColor));
+    };
+}
+
+TWrite Ico(TSaveJob& job)
+{
+    return [&job] {
+        const QByteArray content = WriteIco(WithAlpha(job.Image()), job.Main.Tools().BackColor());
+        return !content.isEmpty() && ReplaceFile(job.Path, content);
+    };
+}
+
+// Of the types that Ext.ini lists only PNG is written.
+TWrite Extra(TSaveJob& job)
+{
+    const QString extension = ExtensionOf(job.Path);
+    for (const TExtraType& type : ExtraTypes()) {
+        if (type.Extension.toLower() != extension || extension != "png")
+            continue;
+        TDepth depth = Bits32;
+        if (type.AskDepth) {
+            TForm9 dialog(&job.Main, "保存图像", depth);
+            dialog.Enable(type.Depths);
+            if (ShowDialog(dialog) != QDialog::Accepted)
+                return {};
+            depth = dialog.Depth();
+        }
+        return [&job, depth] {
+            const QByteArray content = WritePng(InDepth(job.Image(), depth), job.Image().PicDPI);
+            return !content.isEmpty() && ReplaceFile(job.Path, content);
+        };
+    }
+    const std::vector<TFileType> types = SaveTypes();
+    const bool listed = std::any_of(types.begin(), types.end(), [&](const TFileType& type) {
+        return type.Extensions.contains(extension);
+    });
+    if (!listed)
+        job.Error = "《Korvane图像处理系统》不支持 ." + QFileInfo(job.Path).suffix() +
+                    " 格式图像的输出，请另存为其它图像格式。";
+    return [] { return false; };
+}
+
+TFormat FormatOf(const QString& path, bool saveas)
+{
+    static const std::pair<const char*, TFormat> formats[] = {
+        {"kvl", Kvl}, {"qzl", Qzl},      {"bmp", Bmp},      {"jpg", Jpeg}, {"jpeg", Jpeg},
+        {"gif", Gif}, {"wmf", Metafile}, {"emf", Metafile}, {"ico", Ico}};
+    const QString extension = ExtensionOf(path);
+    for (const auto& [name, format] : formats)
+        if (extension == name)
+            return format;
+    return extension == "bmpt" && !saveas ? Bmp : Extra;
+}
+
+TForm1::TSaved Run(TSaveJob& job)
+{
+    const TWorking working(job.Main, "正在保存图像...");
+    bool written = false;
+    try {
+        const TWrite write = FormatOf(job.Path, job.SaveAs)(job);
+        if (!write)
+            return TForm1::Cancelled;
+        written = write();
+    } catch (const std::exception& error) {
+        qWarning("%s", error.what());
+    }
+    if (!written) {
+        ShowMessage(&job.Main, job.Error, QMessageBox::Critical);
+        return TForm1::Failed;
+    }
+    job.Document.docchanged = false;
+    return TForm1::Written;
+}
+
+// Asks for the name.
+TForm1::TSaved SaveUnderName(TForm1& main, TForm2& document, const QString& extension)
+{
+    TFileDialog dialog(&main, "另存为", SaveTypes(), QFileDialog::AcceptSave);
+    dialog.SetFileName(WithExtension(document.windowTitle(), extension));
+    if (ShowDialog(dialog) != QDialog::Accepted)
+        return TForm1::Cancelled;
+    TSaveJob job{main, document, dialog.FileName(), true};
+    const TForm1::TSaved saved = Run(job);
+    if (saved == TForm1::Written) {
+        document.setWindowTitle(job.Path);
+        AddFileHistory(main, job.Path);
+        if (const QAction* item = main.Item("kvl1"); item && ExtensionOf(job.Path) == "kvl")
+            ShowMenuTip(main, *item);
+    }
+    return saved;
+}
+
+TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
+{
+    TForm108 format(&main);
+    if (ShowDialog(format) != QDialog::Accepted)
+        return TForm1::Cancelled;
+    const bool other = format.Extension().isEmpty();
+    return SaveUnderName(main, document, other ? ExtensionOf(FileOf(document)) : format.Extension());
+}
+}
+
+TForm1::TSaved TForm1::SaveDocument(TForm2& document)
+{
+    const QString path = FileOf(document);
+    if (path.isEmpty())
+        return SaveAs(*this, document);
+    TSaveJob job{*this, document, path, false};
+    return Run(job);
+}
+
+static void S1Click(TForm1& main)
+{
+    if (TForm2* document = main.ActiveDocument())
+        main.SaveDocument(*document);
+}
+
+static void A2Click(TForm1& main)
+{
+    main.BeforeCommand();
+    if (TForm2* document = main.ActiveDocument())
+        SaveAs(main, *document);
+}
+
+// An item for each format: the document keeps its name, and its changes are still to be saved.
+static void kvl1Click(TForm1& main)
+{
+    TForm2* const document = main.ActiveDocument();
+    if (!document)
+        return;
+    main.BeforeCommand();
+    const std::vector<TFileType> types = SaveTypes();
+    const auto item = main.PopupMenu("N372")->actions().indexOf(CommandSender());
+    const QString caption = document->windowTitle();
+    const bool changed = document->docchanged;
+    SaveUnderName(main, *document, types[item < qsizetype(types.size()) ? item : 0].Extensions.front());
+    document->setWindowTitle(caption);
+    document->docchanged = changed;
+}
+
+static void AddFormatItems(TForm1& main)
+{
+    const std::vector<TFileType> types = SaveTypes();
+    for (std::size_t i = main.PopupMenu("N372")->actions().size(); i < types.size(); ++i)
+        main.AddItem("N372", types[i].Filter() + "...", "kvl1Click", int(i) + 1);
+}
+
+static const TCommands commands{{"S1Click", S1Click}, {"A2Click", A2Click}, {"kvl1Click", kvl1Click}};
+static const TStartStep formats{61, "正在调入文件类型...", AddFormatItems};
+}

@@ -1,0 +1,204 @@
+#include "docwindow/window_test.h"
+#include "shell/option_bar.h"
+
+#include <QAbstractButton>
+#include <QComboBox>
+#include <QLineEdit>
+
+using testing::ElementsAre;
+
+namespace
+{
+class SelectTools : public WindowTest
+{
+protected:
+    void Choose(int tool, kvimage::TSelMode mode = kvimage::smNew)
+    {
+        main.SetToolCode(tool);
+        const char* const box[] = {"opnRb1", "opnRb2", "opnRb3", "opnRb16", "opnRb17"};
+        const char* const round[] = {"opnRb4", "opnRb5", "opnRb6", "opnRB14", "opnRb15"};
+        const char* const wand[] = {"opnRb7", "opnRb8", "opnRb9", "opnRb12", "opnRb13"};
+        Check(tool == 2 ? round[mode] : tool == 7 ? wand[mode] : box[mode]);
+    }
+    void Check(const char* option, bool on = true)
+    {
+        main.OptionBar().Control<QAbstractButton>(option)->setChecked(on);
+    }
+
+    int Value(int x, int y) const
+    {
+        const TSelRgn& sel = img->SelRgn;
+        x -= sel.Lx;
+        y -= sel.Ly;
+        return sel.nSeled && sel.nRgn.Box().Contains(x, y) ? sel.nRgn.Row(y)[x] : 0;
+    }
+    // The selected pixels of a row, as "first-last".
+    std::string Row(int y) const
+    {
+        std::string runs;
+        for (int x = 0; x < img->PicWidth; ++x) {
+            if (Value(x, y) < 128)
+                continue;
+            const int first = x;
+            while (x + 1 < img->PicWidth && Value(x + 1, y) >= 128)
+                ++x;
+            runs += (runs.empty() ? "" : " ") + std::to_string(first) + "-" + std::to_string(x);
+        }
+        return runs;
+    }
+};
+}
+
+TEST_F(SelectTools, JoinTheNewShapeByModeAndKeys)
+{
+    using namespace kvimage;
+    const Qt::KeyboardModifiers ctrl = Qt::ControlModifier, alt = Qt::AltModifier;
+    const struct
+    {
+        int tool;
+        TSelMode mode;
+        Qt::KeyboardModifiers atrelease;
+        const char* row;
+    } cases[] = {
+        {1, smNew, {}, "50-90"},           {1, smAdd, {}, "30-90"},         {1, smSubtract, {}, "30-49"},
+        {1, smIntersect, {}, "50-70"},     {1, smSubtractOld, {}, "71-90"}, {1, smNew, ctrl, "30-90"},
+        {1, smSubtract, ctrl, "30-90"},    {2, smSubtract, ctrl, "30-49"},  {3, smSubtract, ctrl, "30-50"},
+        {2, smIntersect, ctrl, "30-90"},   {5, smAdd, alt, "30-49"},        {5, smSubtract, ctrl, "30-49"},
+        {5, smSubtractOld, ctrl, "30-89"},
+    };
+    for (const auto& c : cases) {
+        Choose(1);
+        Drag({30, 20}, {70, 80});
+        ASSERT_EQ(Row(50), "30-70");
+        Choose(c.tool, c.mode);
+        Press(50, 20);
+        if (c.tool == 5) {
+            Move(90, 20);
+            Move(90, 80);
+        }
+        Release(c.tool == 5 ? 50 : 90, 80, c.atrelease);
+        EXPECT_EQ(Row(50), c.row) << "tool " << c.tool << " mode " << c.mode << " keys " << c.atrelease;
+    }
+}
+
+TEST_F(SelectTools, ForgetASelectionThatWasRemoved)
+{
+    using namespace kvimage;
+    for (const int tool : {1, 3, 5, 7}) {
+        Choose(1);
+        Drag({30, 20}, {70, 80});
+        Drag({10, 10}, {10, 10}); // a click removes it
+        EXPECT_FALSE(img->SelRgn.nSeled);
+        Choose(tool, smAdd);
+        img->Layers[0].Data.FillColor(clWhite);
+        for (int y = 0; y < 100; ++y)
+            img->Layers[0].Data.Pixels(y)[100] = {};
+        Press(110, 20);
+        Move(150, 50);
+        Release(110, 80);
+        EXPECT_EQ(Value(50, 50), 0) << tool;
+        EXPECT_TRUE(img->SelRgn.nSeled);
+    }
+}
+
+TEST_F(SelectTools, ShapeTheBoxByKeysAndSizes)
+{
+    Choose(1);
+    const auto corners = [&](TPoint from, TPoint to, Qt::KeyboardModifiers shift = {}) {
+        Drag(from, to, shift);
+        return img->SelRgn.nRgnPts;
+    };
+    EXPECT_THAT(corners({10, 10}, {20, 20}),
+                ElementsAre(TPoint{9, 9}, TPoint{21, 9}, TPoint{21, 21}, TPoint{9, 21}));
+    EXPECT_THAT(corners({20, 20}, {10, 10}),
+                ElementsAre(TPoint{19, 19}, TPoint{11, 19}, TPoint{11, 11}, TPoint{19, 11}));
+    EXPECT_EQ(corners({10, 10}, {30, 2}, Qt::ShiftModifier)[2], (TPoint{31, 31}));
+    EXPECT_EQ(corners({50, 50}, {60, 55}, Qt::AltModifier)[0], (TPoint{39, 44}));
+
+    const auto size = [&](const char* width, const char* height, const char* unit = "") {
+        main.OptionBar().Control<QLineEdit>("Edit3")->setText(width);
+        main.OptionBar().Control<QLineEdit>("Edit4")->setText(height);
+        if (*unit)
+            main.OptionBar().Control<QComboBox>("OpnCcb1")->setCurrentText(unit);
+    };
+    Check("OpnRrb3");
+    size("64", "32");
+    Drag({10, 10}, {11, 90});
+    EXPECT_EQ(Row(41), "10-73");
+    EXPECT_EQ(Row(42), "");
+    size("10", "10", "毫米");
+    Drag({10, 10}, {10, 10});
+    EXPECT_EQ(Row(20), "10-47");
+    size("", "10");
+    Drag({10, 10}, {30, 20});
+    EXPECT_EQ(Row(15), "10-30");
+
+    Check("OpnRrB2");
+    main.OptionBar().Control<QLineEdit>("Edit1")->setText("2");
+    main.OptionBar().Control<QLineEdit>("Edit2")->setText("1");
+    EXPECT_EQ(corners({10, 10}, {50, 10})[2], (TPoint{51, 31}));
+}
+
+TEST_F(SelectTools, DrawTheLassoBetweenTwoClicks)
+{
+    Choose(5);
+    Check("OpnCk6", false);
+    Drag({20, 20}, {60, 20});
+    EXPECT_TRUE(document->Busy());
+    Move(60, 60);
+    Press(20, 60);
+    EXPECT_FALSE(document->Busy());
+    EXPECT_EQ(Row(40), "20-59");
+    Release(20, 60);
+    EXPECT_EQ(Row(40), "20-59");
+}
+
+TEST_F(SelectTools, ClosePolygonsOnTheFirstCornerOrByADoubleClick)
+{
+    Choose(6);
+    const auto click = [&](int x, int y, Qt::KeyboardModifiers shift = {}) {
+        Press(x, y, shift);
+        Release(x, y, shift);
+    };
+    click(20, 20);
+    click(100, 20);
+    click(140, 30, Qt::ShiftModifier); // level: 140, 20
+    click(140, 60);
+    click(20, 60);
+    click(1, 1);
+    document->FormKeyDown(Qt::Key_Delete, {});
+    click(20, 20);
+    EXPECT_FALSE(document->Busy());
+    EXPECT_EQ(img->SelRgn.nRgnPts.size(), 5u);
+    EXPECT_EQ(Row(40), "20-139");
+
+    click(20, 20);
+    click(60, 20);
+    click(60, 60);
+    QTest::mouseDClick(document->View().viewport(), Qt::LeftButton, {}, At(60, 60));
+    EXPECT_FALSE(document->Busy());
+    EXPECT_EQ(Row(40), "41-59");
+
+    // A new outline that is given up leaves the old selection.
+    Move(61, 61);
+    click(20, 20);
+    click(90, 20);
+    EXPECT_EQ(Row(40), "");
+    main.BeforeCommand();
+    EXPECT_EQ(Row(40), "41-59");
+}
+
+TEST_F(SelectTools, SelectTheAreaOfOneColour)
+{
+    TqzLayer& layer = img->Layers[0];
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 200; ++x)
+            layer.Data.Pixels(y)[x] = PixelOf(x < 50 ? 0xff : x < 100 ? clWhite : 0xff);
+    Choose(7);
+    Check("opnCk12", false);
+    Drag({60, 10}, {60, 10});
+    EXPECT_EQ(Row(99), "50-99");
+    Press(300, 10); // beside the picture
+    Release(300, 10);
+    EXPECT_EQ(Row(99), "");
+}
