@@ -1,5 +1,6 @@
 #include "transform/shapes.h"
 
+#include "platform/canvas.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
 #include "raster/masks.h"
@@ -458,9 +459,13 @@ bool LayerToTiXingV(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TB
 bool LayerToTiXingHV(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcmark, bool Cls,
                      bool ClsMark, TColor BkCor, uint8_t opn, int HighLn)
 {
-    if (opn > 3)
-        return LayerToTiXingH(img, index, srcbmp, srcmark, Cls, ClsMark, BkCor, 255, HighLn);
     const int side = ShortSide(srcbmp, opn, HighLn);
+    if (opn > 3) // only the edge is cut
+        return ToShape(img, index, {srcbmp, srcmark, false, ClsMark, BkCor}, TrapezoidEdge(opn, side),
+                       [](auto channels, const TBitmap& source, TBitmap& target) {
+                           if constexpr (channels == 1)
+                               TCanvas(target).Draw(0, 0, source);
+                       });
     return ToShape(img, index, {srcbmp, srcmark, Cls, ClsMark, BkCor}, TrapezoidEdge(opn, side),
                    [&](auto channels, const TBitmap& source, TBitmap& target) {
                        constexpr decltype(&TiXingWarp24Top) colors[] = {

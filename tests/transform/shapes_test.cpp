@@ -120,6 +120,16 @@ TEST(Shapes, CountTheTriangleFromItsLastColumn)
     EXPECT_EQ(triangle[6], 60);
 }
 
+TEST(Shapes, OnlyTrimTheAlphaPlaneForAnUnknownKind)
+{
+    TScene s("", "P(20,16)", {});
+    const QString before = s.Value("data");
+    ASSERT_TRUE(LayerToTiXingHV(s.img, 0, s.src, s.src8, true, true, clBlack, 4, 5));
+    EXPECT_EQ(s.Value("data"), before);
+    EXPECT_EQ(s.img.Layers[0].mark8.Row(15)[10], s.src8.Row(15)[10]);
+    EXPECT_EQ(s.img.Layers[0].mark8.Row(0)[19], 0);
+}
+
 TEST(Shapes, SkewKeepsThePlanesTogether)
 {
     TScene s("", "P(20,16)", {});
