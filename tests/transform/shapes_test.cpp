@@ -150,5 +150,7 @@ TEST(Shapes, WriteNothingWhereTheyCannotWork)
         EXPECT_FALSE(LayerToLingXingH(s.img, index, s.src, s.src8, true, true, clBlack));
     EXPECT_FALSE(LayerToEllipseEx(s.img, 0, larger, alpha, clBlack, true, true, true));
     EXPECT_FALSE(LayerToTiXingHV(s.img, 0, larger, alpha, true, true, clBlack, 0, 5));
+    EXPECT_FALSE(LayerToEllipseEx(s.img, 0, s.src, alpha, clBlack, true, true, true));
+    EXPECT_FALSE(layerToPingXingSiBianXingEx(s.img, 0, s.src, alpha, true, true, clBlack, 3, 3));
     EXPECT_EQ(s.Value("data"), before);
 }
