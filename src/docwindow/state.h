@@ -2,6 +2,7 @@
 // What the source files of the document window share.
 
 #include "docwindow/document_window.h"
+#include "paint/stamping.h"
 #include "ui/picture_view.h"
 #include "ui/ruler.h"
 
@@ -34,6 +35,10 @@ struct TForm2::TState
     TPoint grabscroll;
     bool nudged = false;  // arrow keys moved a layer
     bool zooming = false; // by the wheel
+
+    // Painting
+    std::optional<TPoint> anchor; // the last press, in the picture: Shift paints from there
+    TPenVariation variation;      // of the last brush stroke
 
     // Guides
     int guide = -1;         // the one that is dragged

@@ -11,6 +11,8 @@
 
 namespace kvimage
 {
+constexpr QSize Smallest{160, 0}; // with a part of the caption
+
 // As large as the picture with its margins and rulers, where there is room.
 static void FitToPicture(TForm2& document)
 {
@@ -20,7 +22,7 @@ static void FitToPicture(TForm2& document)
     const QSize room = document.mdiArea()->viewport()->size();
     const QSize frame = document.size() - document.View().maximumViewportSize();
     const QSize picture{img.PicWidth + 2 * TPictureView::Margin, img.PicHeight + 2 * TPictureView::Margin};
-    document.resize((picture + frame).boundedTo(room));
+    document.resize((picture + frame).expandedTo(Smallest).boundedTo(room));
     document.move(std::max(0, std::min(document.x(), room.width() - document.width())),
                   std::max(0, std::min(document.y(), room.height() - document.height())));
 }

@@ -21,6 +21,7 @@
 #include "shell/toolbox.h"
 
 #include <QFileInfo>
+#include <QMenu>
 #include <QtEndian>
 
 namespace kvimage
@@ -225,18 +226,11 @@ TForm1::TSaved Run(TSaveJob& job)
     return TForm1::Written;
 }
 
-// The name and the format are asked first.
-TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
+// Asks for the name.
+TForm1::TSaved SaveUnderName(TForm1& main, TForm2& document, const QString& extension)
 {
-    TForm108 format(&main);
-    if (ShowDialog(format) != QDialog::Accepted)
-        return TForm1::Cancelled;
-    const QString caption = document.windowTitle();
-    QString extension = format.Extension();
-    if (extension.isEmpty())
-        extension = ExtensionOf(FileOf(document));
     TFileDialog dialog(&main, "另存为", SaveTypes(), QFileDialog::AcceptSave);
-    dialog.SetFileName(WithExtension(caption, extension.isEmpty() ? "kvl" : extension));
+    dialog.SetFileName(WithExtension(document.windowTitle(), extension));
     if (ShowDialog(dialog) != QDialog::Accepted)
         return TForm1::Cancelled;
     TSaveJob job{main, document, dialog.FileName(), true};
@@ -248,6 +242,15 @@ TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
             ShowMenuTip(main, *item);
     }
     return saved;
+}
+
+TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
+{
+    TForm108 format(&main);
+    if (ShowDialog(format) != QDialog::Accepted)
+        return TForm1::Cancelled;
+    const bool other = format.Extension().isEmpty();
+    return SaveUnderName(main, document, other ? ExtensionOf(FileOf(document)) : format.Extension());
 }
 }
 
@@ -273,5 +276,29 @@ static void A2Click(TForm1& main)
         SaveAs(main, *document);
 }
 
-static const TCommands commands{{"S1Click", S1Click}, {"A2Click", A2Click}};
+// An item for each format: the document keeps its name, and its changes are still to be saved.
+static void kvl1Click(TForm1& main)
+{
+    TForm2* const document = main.ActiveDocument();
+    if (!document)
+        return;
+    main.BeforeCommand();
+    const std::vector<TFileType> types = SaveTypes();
+    const auto item = main.PopupMenu("N372")->actions().indexOf(CommandSender());
+    const QString caption = document->windowTitle();
+    const bool changed = document->docchanged;
+    SaveUnderName(main, *document, types[item < qsizetype(types.size()) ? item : 0].Extensions.front());
+    document->setWindowTitle(caption);
+    document->docchanged = changed;
+}
+
+static void AddFormatItems(TForm1& main)
+{
+    const std::vector<TFileType> types = SaveTypes();
+    for (std::size_t i = main.PopupMenu("N372")->actions().size(); i < types.size(); ++i)
+        main.AddItem("N372", types[i].Filter() + "...", "kvl1Click", int(i) + 1);
+}
+
+static const TCommands commands{{"S1Click", S1Click}, {"A2Click", A2Click}, {"kvl1Click", kvl1Click}};
+static const TStartStep formats{61, "正在调入文件类型...", AddFormatItems};
 }

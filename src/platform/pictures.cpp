@@ -108,12 +108,13 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, const QString& 
     // Drawings may name other files; the editor reads pictures only.
     if (!reader.canRead() || format.startsWith("svg"))
         return {};
+    const int count = std::max(reader.imageCount(), 1); // a TIFF file counts before its size is read only
     // A packed byte gives 1032 others at the most, each of up to 8 pixels.
     const QSize size = reader.size();
     if (format == "png" && qint64(size.width()) * size.height() / 8256 > content.size())
         return {};
 
-    TPictureFile file{.Bitmap = {}, .Format = format, .FrameCount = std::max(reader.imageCount(), 1)};
+    TPictureFile file{.Bitmap = {}, .Format = format, .FrameCount = count};
     if (format == "ico")
         frame = LargestOf(reader);
     if ((frame > 0 || format == "ico") && !reader.jumpToImage(frame))
