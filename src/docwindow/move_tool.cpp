@@ -1,6 +1,7 @@
 #include "docwindow/document_window.h"
 #include "docwindow/rubber_band.h"
 #include "docwindow/selecting.h"
+#include "docwindow/transform.h"
 #include "model/selection.h"
 #include "platform/settings.h"
 #include "shell/layers_palette.h"
@@ -72,6 +73,8 @@ public:
     {
         const TqzImageVcl& img = *document.qzImg;
         press = RealPoint(document, event);
+        if (event.Shift & Qt::ControlModifier && AndSelPoint(document, press))
+            return;
         moved = outlines = false;
         selection = IsSelected(img.SelRgn, press);
         start = {img.SelRgn.Lx, img.SelRgn.Ly};
@@ -99,7 +102,7 @@ public:
         if (moved && selection)
             document.docchanged = true;
         if (moved && !selection)
-            ShowMoved(document);
+            document.LayersMoved(Layers());
         if (document.ToolCode() == 101)
             document.ReSetLayerSizeV();
     }
@@ -108,7 +111,7 @@ public:
     void Finish(TForm2& document) override
     {
         if (std::exchange(dn, false) && moved && !selection)
-            ShowMoved(document);
+            document.LayersMoved(Layers());
     }
 
     void Paint(TForm2& document, QPainter& painter) override
@@ -178,21 +181,15 @@ private:
             document.AddLayerMoveHistory("移动图层", layers[0].layer, false);
             return;
         }
-        std::vector<int> group;
-        for (const TMoved& one : layers)
-            group.push_back(one.layer);
-        document.AddLayerGroupMoveHistory("移动图层", group);
+        document.AddLayerGroupMoveHistory("移动图层", Layers());
     }
 
-    void ShowMoved(TForm2& document) const
+    std::vector<int> Layers() const
     {
-        document.docchanged = true;
-        document.RefreshAll();
-        for (const TMoved& one : layers) {
-            document.Main.updateLayerZoom(one.layer);
-            document.Main.updateLayerMarkZoom(one.layer);
-        }
-        document.Main.updateLayerInfo(document.qzImg->CurrID);
+        std::vector<int> indexes;
+        for (const TMoved& one : layers)
+            indexes.push_back(one.layer);
+        return indexes;
     }
 
     bool dn = false, moved = false;

@@ -268,10 +268,9 @@ void TForm1::BeforeCommand()
 {
     if (TForm2* document = ActiveDocument()) {
         document->FinishTool();
-        if (ToolCode() == FreeTransform) {
-            document->clearmvsh();
+        document->clearmvsh();
+        if (ToolCode() == FreeTransform)
             SetToolCode(MoveTool);
-        }
     }
     // Once for each run, however many steps of the command begin here.
     QAction* const item = CommandSender();
