@@ -9,6 +9,8 @@
 #include "ui/message.h"
 #include "ui/picture_view.h"
 
+#include <QScopedValueRollback>
+
 namespace kvimage
 {
 namespace
@@ -155,9 +157,16 @@ private:
         if (!moved)
             document.AddSelrgnMoveHistory("移动选区");
         document.ApplyCKLineSel(place.x, place.y, shift);
-        document.qzImg->SelRgn.Lx = place.x;
-        document.qzImg->SelRgn.Ly = place.y;
-        document.View().Refresh();
+        TqzImageVcl& img = *document.qzImg;
+        img.SelRgn.Lx = place.x;
+        img.SelRgn.Ly = place.y;
+        if (!moved || ground.origin != img.View.origin || !ground.bitmap.SameSize(img.View.bitmap)) {
+            const QScopedValueRollback hidden(img.SelRgn.nSeled, false);
+            document.View().Refresh();
+            ground = img.View;
+        }
+        img.View.bitmap = ground.bitmap;
+        img.ReDrawSelRgn();
     }
 
     void MoveLayers(TForm2& document, TPoint place, Qt::KeyboardModifiers shift)
@@ -197,6 +206,7 @@ private:
     bool outlines = false;  // too much is visible to be composed at each step
     TPoint press, start;    // picture coordinates; where the moved thing was
     std::vector<TMoved> layers;
+    TView ground; // without the outline of the selection
 };
 
 const TToolRow move{{4, 101}, [] { return std::make_unique<TMoveTool>(); }};

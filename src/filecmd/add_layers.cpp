@@ -82,20 +82,17 @@ static int Middle(int size, int canvas, int from, int to, double zoom)
 }
 
 // A picture that is too large may be shrunk first.
-static void PlacePicture(TForm2& document, TqzLayer& layer)
+static void PlacePicture(TForm2& document, int index)
 {
-    const TqzImageVcl& img = *document.qzImg;
+    constexpr uint8_t HighQuality = 2;
+    TqzImageVcl& img = *document.qzImg;
+    TqzLayer& layer = img.Layers[index];
     const TSize size{layer.Width(), layer.Height()}, canvas{img.PicWidth, img.PicHeight};
     if (size.width > canvas.width || size.height > canvas.height) {
         TFormZoomToDocWH question(&document.Main, size, canvas);
         const TSize fitted = Fitted(size, canvas);
-        TBitmap colors, alpha;
-        if (ShowDialog(question) == QDialog::Accepted &&
-            qzZoomBmpBest(layer.Data, colors, fitted.width, fitted.height, img.Work()) &&
-            qzZoomBmpBest8(layer.mark8, alpha, fitted.width, fitted.height, img.Work())) {
-            layer.Data = std::move(colors);
-            layer.mark8 = std::move(alpha);
-        }
+        if (ShowDialog(question) == QDialog::Accepted)
+            img.ZoomLayer(index, fitted.width, fitted.height, HighQuality);
     }
     const TRect seen = img.GetRefRect();
     layer.lx = Middle(layer.Width(), canvas.width, seen.left, seen.right, img.ZoomValue);
@@ -116,7 +113,7 @@ static bool AddPicture(TForm2& document, const QString& path)
         OpaqueIfUnused(bitmap);
         if (!img.InsertLayer1(img.CurrID, Upright(std::move(bitmap), chosen->File.Orientation)))
             return false;
-        PlacePicture(document, img.Layers[img.CurrID]);
+        PlacePicture(document, img.CurrID);
     } else if (!img.AddLayerFromFile(path)) {
         return false;
     }

@@ -12,6 +12,16 @@
 
 namespace kvimage
 {
+int LastQuality(const QString& setting)
+{
+    constexpr int Usual = 90;
+    try {
+        return std::clamp(RegReadInt("Application", setting, Usual), 1, 100);
+    } catch (const TConvertError&) {
+        return Usual;
+    }
+}
+
 QString GetKB(qint64 Value)
 {
     return NumberText(double(Value * 10 / 1024) / 10);

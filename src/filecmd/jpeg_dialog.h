@@ -31,6 +31,9 @@ private:
     QCheckBox *CheckBox1, *CheckBox2;
 };
 
+// The quality that a setting remembers.
+int LastQuality(const QString& setting);
+
 // Bytes as kilobytes with one decimal, cut off.
 QString GetKB(qint64 Value);
 }

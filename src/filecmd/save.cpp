@@ -110,8 +110,8 @@ TWrite Jpeg(TSaveJob& job)
 {
     TqzImageVcl& img = job.Image();
     TBitmap picture = OnBackground(img);
-    const int quality = RegReadInt("Application", "JPEGCompress1", 90);
-    TForm11 dialog(&job.Main, picture, img.PicDPI, quality, !job.Document.ExifItems.empty());
+    TForm11 dialog(&job.Main, picture, img.PicDPI, LastQuality("JPEGCompress1"),
+                   !job.Document.ExifItems.empty());
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
     job.Error = "保存文件失败！";
@@ -230,7 +230,9 @@ TForm1::TSaved Run(TSaveJob& job)
 TForm1::TSaved SaveUnderName(TForm1& main, TForm2& document, const QString& extension)
 {
     TFileDialog dialog(&main, "另存为", SaveTypes(), QFileDialog::AcceptSave);
-    dialog.SetFileName(WithExtension(document.windowTitle(), extension));
+    const QString caption = document.windowTitle();
+    dialog.SetFileName(FileOf(document).isEmpty() ? caption + '.' + extension
+                                                  : WithExtension(caption, extension));
     if (ShowDialog(dialog) != QDialog::Accepted)
         return TForm1::Cancelled;
     TSaveJob job{main, document, dialog.FileName(), true};

@@ -257,7 +257,8 @@ QByteArray WritePng(const TBitmap& bitmap, int dpi)
     QByteArray file;
     QBuffer buffer(&file);
     buffer.open(QIODevice::WriteOnly);
-    return image.save(&buffer, "PNG") ? file : QByteArray();
+    constexpr int Packing = 50; // the smallest files would be 4 % smaller and take three times as long
+    return image.save(&buffer, "PNG", Packing) ? file : QByteArray();
 }
 
 bool isBmpfile(const QString& filename)
