@@ -277,21 +277,18 @@ void Rewrite(const TBitmap& source, TBitmap& colors, TBitmap& alpha, int threads
         TPixel32 pixels[TTile::Side][TTile::Side];
         for (int y = top; y < bottom; y += TTile::Side) {
             for (int x = 0; x < colors.Width(); x += TTile::Side) {
-                const TTile tile{source,
-                                 x,
-                                 y,
-                                 std::min(TTile::Side, colors.Width() - x),
-                                 std::min(TTile::Side, bottom - y),
-                                 pixels};
-                for (int i = 0; i < tile.height; ++i)
-                    JoinRow(colors.Pixels(y + i) + x, alpha.Row(y + i) + x, pixels[i], tile.width);
+                const int width = std::min(TTile::Side, colors.Width() - x),
+                          height = std::min(TTile::Side, bottom - y);
+                const TTile tile{source, x, y, width, height, pixels};
+                for (int i = 0; i < height; ++i)
+                    JoinRow(colors.Pixels(y + i) + x, alpha.Row(y + i) + x, pixels[i], width);
                 if constexpr (std::is_invocable_v<const F&, const TTile&>)
                     effect(tile);
                 else
-                    for (int i = 0; i < tile.height; ++i)
-                        for (int j = 0; j < tile.width; ++j)
+                    for (int i = 0; i < height; ++i)
+                        for (int j = 0; j < width; ++j)
                             pixels[i][j] = effect(TSpot32{source, x + j, y + i, pixels[i][j]});
-                for (int i = 0; i < tile.height; ++i)
+                for (int i = 0; i < height; ++i)
                     SplitRow(pixels[i], colors.Pixels(y + i) + x, alpha.Row(y + i) + x, tile.width);
             }
         }

@@ -3,7 +3,6 @@
 #include "docwindow/selecting.h"
 #include "docwindow/transform.h"
 #include "model/selection.h"
-#include "platform/settings.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
 #include "ui/message.h"
@@ -78,6 +77,7 @@ public:
         if (event.Shift & Qt::ControlModifier && AndSelPoint(document, press))
             return;
         moved = outlines = false;
+        most = Setting("Application", "MaxMoveAreaValue", 1000000);
         selection = IsSelected(img.SelRgn, press);
         start = {img.SelRgn.Lx, img.SelRgn.Ly};
         dn = selection || TakeLayers(document, event);
@@ -101,8 +101,6 @@ public:
     {
         if (!std::exchange(dn, false))
             return;
-        if (moved && selection)
-            document.docchanged = true;
         if (moved && !selection)
             document.LayersMoved(Layers());
         if (document.ToolCode() == 101)
@@ -178,8 +176,7 @@ private:
         for (const auto& [layer, from] : layers)
             img.MoveLayer(layer, from.x + place.x - start.x, from.y + place.y - start.y, false);
         const TRect seen = Visible(img);
-        outlines =
-            int64_t(seen.Width()) * seen.Height() > RegReadInt("Application", "MaxMoveAreaValue", 1000000);
+        outlines = int64_t(seen.Width()) * seen.Height() > most;
         if (!outlines)
             ShowVisible(document);
     }
@@ -203,6 +200,7 @@ private:
 
     bool dn = false, moved = false;
     bool selection = false; // moves, not the layers
+    int most = 0;           // pixels that are composed at each step
     bool outlines = false;  // too much is visible to be composed at each step
     TPoint press, start;    // picture coordinates; where the moved thing was
     std::vector<TMoved> layers;

@@ -9,7 +9,6 @@
 #include "formats/export_bitmaps.h"
 #include "model/selection.h"
 #include "platform/canvas.h"
-#include "platform/settings.h"
 #include "raster/resample.h"
 #include "raster/spline.h"
 #include "shell/main_window.h"
@@ -298,7 +297,7 @@ private:
 std::unique_ptr<THandles> SelectionHandles(TForm2& document, bool content)
 {
     TSelRgn& sel = document.qzImg->SelRgn;
-    const int most = RegReadInt("Option", "MaxSelPoint", 100);
+    const int most = Setting("Option", "MaxSelPoint", 100);
     const bool many = int(sel.nRgnPts.size()) > most;
     if (sel.nType == skPolygon && many)
         sel.nType = skMask;

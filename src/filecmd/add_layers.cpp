@@ -7,7 +7,6 @@
 #include "filecmd/preview.h"
 #include "formats/layered_files.h"
 #include "platform/bmp.h"
-#include "raster/resample.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 
@@ -49,14 +48,13 @@ static void TakeLayers(TqzImageVcl& img, TqzImageVcl& source)
         layer.nShow = true;
         layer.nState = 0;
         layer.nLayerGroup = 0;
-        if (layer.IsAdjustment() && layer.UseMark) {
-            TBitmap mask;
-            if (qzZoomBmp(layer.Mark, mask, img.PicWidth, img.PicHeight, img.Work()))
-                layer.Mark = std::move(mask);
-        } else if (!layer.IsAdjustment() && layer.nType != lkText) {
-            layer.nType = lkRaster;
-        }
         img.CurrID = img.LayerCount++;
+        if (layer.IsAdjustment()) {
+            img.ZoomLayer(img.CurrID, img.PicWidth, img.PicHeight, 1); // its mask covers the canvas
+        } else if (layer.nType != lkText) {
+            layer.nType = lkRaster;
+            layer.nRiLiInfo = {};
+        }
     }
 }
 

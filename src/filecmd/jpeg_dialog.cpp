@@ -22,6 +22,15 @@ int LastQuality(const QString& setting)
     }
 }
 
+void KeepQuality(const QString& setting, int quality)
+{
+    try {
+        RegWriteInt("Application", setting, quality);
+    } catch (const TSettingsError& error) {
+        qWarning("%s", error.what()); // no reason not to save the picture
+    }
+}
+
 QString GetKB(qint64 Value)
 {
     return NumberText(double(Value * 10 / 1024) / 10);

@@ -33,6 +33,7 @@ private:
 
 // The quality that a setting remembers.
 int LastQuality(const QString& setting);
+void KeepQuality(const QString& setting, int quality);
 
 // Bytes as kilobytes with one decimal, cut off.
 QString GetKB(qint64 Value);

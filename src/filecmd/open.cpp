@@ -113,5 +113,12 @@ static void O1Click(TForm1& main)
         main.OpenFile(path);
 }
 
-static const TCommands commands{{"O1Click", O1Click}, {"E1Click", [](TForm1& main) { main.close(); }}};
+static void C2Click(TForm1& main)
+{
+    if (TForm2* document = main.ActiveDocument())
+        document->close(); // it asks for its changes
+}
+
+static const TCommands commands{
+    {"O1Click", O1Click}, {"C2Click", C2Click}, {"E1Click", [](TForm1& main) { main.close(); }}};
 }

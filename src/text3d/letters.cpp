@@ -55,9 +55,8 @@ struct TFace
 
 QString ForColumns(QString text)
 {
-    static const QString upright = QStringLiteral("，、。：；！？（）｛｝〔〕【】《》〈〉「」『』…—“”‘’"),
-                         turned =
-                             QStringLiteral("︐︑︒︓︔︕︖︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄︙︱﹃﹄﹁﹂");
+    static const QString upright = QStringLiteral("，、。：；！？（）｛｝〔〕【】《》〈〉「」『』…—“”"),
+                         turned = QStringLiteral("︐︑︒︓︔︕︖︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄︙︱﹃﹄");
     for (QChar& sign : text)
         if (const qsizetype found = upright.indexOf(sign); found >= 0)
             sign = turned[found];

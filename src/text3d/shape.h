@@ -24,7 +24,7 @@ struct TLook
 
 void DrawShapes(TPaper& paper, const TShapes& shapes, const TLook& look, TColor color);
 
-constexpr double LargestArea = 1 << 29;
+constexpr double LargestArea = 1 << 27;
 
 // The picture of a frame; turned, it is as large as a turned bitmap would be.
 template <class F> TPaper DrawTurned(const QRectF& frame, int degrees, F&& draw)

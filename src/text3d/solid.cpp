@@ -2,56 +2,147 @@
 
 #include "platform/numbers.h"
 
-#include <numbers>
-
 namespace
 {
-// Samples for a pixel in each direction, rows of pixels drawn at a time.
-constexpr int Fine = 4, Band = 64;
+// Samples for a pixel in each direction; pixels of a tile.
+constexpr int Fine = 4, Side = 128;
 
 struct TCorner
 {
     double x, y, near; // near grows towards the viewer and is even across the screen
 };
 
-// A band of the picture in samples.
-struct TBand
+struct TWall
 {
-    TBand(int width, int height)
-        : width(width), height(height), depth(size_t(width) * height), pixels(size_t(width) * height)
+    std::array<TCorner, 4> corners;
+    TPixel color;
+};
+
+struct TFace
+{
+    QPainterPath path;
+    TColor color;
+};
+
+// A piece of the picture in samples.
+class TTile
+{
+public:
+    TTile(const QRect& box)
+        : box(box.x() * Fine, box.y() * Fine, box.width() * Fine, box.height() * Fine),
+          near(size_t(this->box.width()) * this->box.height()), colors(near.size())
     {
     }
 
-    int width, height;
-    std::vector<float> depth;
-    std::vector<TPixel32> pixels;
+    void Draw(const TWall& wall)
+    {
+        const auto [left, right] = Range(wall, &TCorner::x, box.left(), box.right());
+        const auto [top, bottom] = Range(wall, &TCorner::y, box.top(), box.bottom());
+        if (left > right || top > bottom)
+            return;
+        const auto& [a, b, c, d] = wall.corners;
+        for (const auto& [p, q, r] : {std::array{a, b, c}, std::array{a, c, d}})
+            Triangle(p, q, r, {left, top, right, bottom}, wall.color);
+    }
 
-    void Triangle(const TCorner& a, const TCorner& b, const TCorner& c, TPixel color)
+    // light(): the colour at a sample; one for a whole pixel is enough.
+    template <class F> void Draw(const TFace& face, F&& light)
+    {
+        const QRect reach = face.path.boundingRect().toAlignedRect() & box;
+        if (reach.isEmpty())
+            return;
+        QImage covered(box.size(), QImage::Format_RGB32);
+        covered.fill(Qt::black);
+        QPainter painter(&covered);
+        painter.translate(-box.topLeft());
+        painter.fillPath(face.path, Qt::white);
+        painter.end();
+        ForPixels([&](QPoint pixel, auto&& samples) {
+            std::optional<TPixel> color;
+            samples([&](int x, int y, TPixel32& sample) {
+                if (qBlue(reinterpret_cast<const QRgb*>(covered.constScanLine(y))[x]) == 0)
+                    return;
+                if (!color)
+                    color = light((QPointF(pixel) + QPointF(0.5, 0.5)) * Fine);
+                sample = {color->b, color->g, color->r, 255};
+            });
+        });
+    }
+
+    void Finish(TPaper& paper)
+    {
+        ForPixels([&](QPoint pixel, auto&& samples) {
+            int count = 0, b = 0, g = 0, r = 0;
+            samples([&](int, int, const TPixel32& sample) {
+                count += sample.a != 0;
+                b += sample.b;
+                g += sample.g;
+                r += sample.r;
+            });
+            if (count > 0)
+                paper.Mix(pixel.x(), pixel.y(), {uint8_t(b / count), uint8_t(g / count), uint8_t(r / count)},
+                          255 * count / (Fine * Fine));
+        });
+    }
+
+private:
+    const QRect box;
+    std::vector<float> near;
+    std::vector<TPixel32> colors;
+
+    static std::pair<int, int> Range(const TWall& wall, double TCorner::*at, int low, int high)
+    {
+        const auto [first, last] =
+            std::minmax({wall.corners[0].*at, wall.corners[1].*at, wall.corners[2].*at, wall.corners[3].*at});
+        return {int(std::max<double>(low, first - 1)), int(std::min<double>(high, last + 1))};
+    }
+
+    void Triangle(const TCorner& a, const TCorner& b, const TCorner& c, const TRect& range, TPixel color)
     {
         const double area = (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
         if (area == 0)
             return;
-        const int top = std::max(0, Trunc(std::min({a.y, b.y, c.y}))),
-                  bottom = std::min(height - 1, Trunc(std::max({a.y, b.y, c.y}) + 1));
-        const int left = std::max(0, Trunc(std::min({a.x, b.x, c.x}))),
-                  right = std::min(width - 1, Trunc(std::max({a.x, b.x, c.x}) + 1));
-        for (int y = top; y <= bottom; ++y) {
-            for (int x = left; x <= right; ++x) {
-                const double px = x + 0.5, py = y + 0.5;
-                const double u = ((px - a.x) * (c.y - a.y) - (py - a.y) * (c.x - a.x)) / area;
-                const double v = ((b.x - a.x) * (py - a.y) - (b.y - a.y) * (px - a.x)) / area;
+        // The shares of b and c in a sample, and their steps to the next one.
+        const double ustep = (c.y - a.y) / area, vstep = (a.y - b.y) / area;
+        for (int y = range.top; y <= range.bottom; ++y) {
+            const double dx = 0.5 - a.x, dy = y + 0.5 - a.y;
+            const double u = dx * ustep - dy * (c.x - a.x) / area, v = dx * vstep + dy * (b.x - a.x) / area;
+            double first = range.left, last = range.right;
+            const auto within = [&](double share, double step) {
                 // A little beyond the edge, so that neighbours leave no gap.
-                constexpr double slack = -1e-6;
-                if (u < slack || v < slack || u + v > 1 - slack)
-                    continue;
-                const float near = float(a.near + u * (b.near - a.near) + v * (c.near - a.near));
-                const size_t at = size_t(y) * width + x;
-                if (near <= depth[at])
-                    continue;
-                depth[at] = near;
-                pixels[at] = {color.b, color.g, color.r, 255};
+                const double edge = -(share + 1e-6) / step;
+                if (step > 0)
+                    first = std::max(first, edge);
+                else if (step < 0)
+                    last = std::min(last, edge);
+                else if (share < -1e-6)
+                    last = first - 1;
+            };
+            within(u, ustep);
+            within(v, vstep);
+            within(1 - u - v, -ustep - vstep);
+            const size_t row = size_t(y - box.top()) * box.width() - box.left();
+            for (int x = int(std::ceil(first)); x <= last; ++x) {
+                const float depth =
+                    float(a.near + (u + x * ustep) * (b.near - a.near) + (v + x * vstep) * (c.near - a.near));
+                if (depth > near[row + x]) {
+                    near[row + x] = depth;
+                    colors[row + x] = {color.b, color.g, color.r, 255};
+                }
             }
         }
+    }
+
+    // Calls work(pixel, samples) for each pixel; samples(f) calls f(x, y, sample) for each of its samples.
+    template <class F> void ForPixels(F&& work)
+    {
+        for (int top = 0; top < box.height(); top += Fine)
+            for (int left = 0; left < box.width(); left += Fine)
+                work(QPoint(box.left() + left, box.top() + top) / Fine, [&](auto&& each) {
+                    for (int y = top; y < top + Fine; ++y)
+                        for (int x = left; x < left + Fine; ++x)
+                            each(x, y, colors[size_t(y) * box.width() + x]);
+                });
     }
 };
 
@@ -63,193 +154,137 @@ double Sheen(double height)
 }
 }
 
-double TSolid::Dot(const TVector& a, const TVector& b)
-{
-    return a.x * b.x + a.y * b.y + a.z * b.z;
-}
-
-TSolid::TVector TSolid::Unit(const TVector& v)
-{
-    const double length = std::sqrt(Dot(v, v));
-    return length == 0 ? v : TVector{v.x / length, v.y / length, v.z / length};
-}
-
 TSolid::TSolid(const TArranged& text, const Ttxt3DSet& set)
-    : set(set), centre(text.room.center()), width(std::max(1.0, text.room.width())),
-      height(std::max(1.0, text.room.height())), thickness(height * Clamp(std::abs(set.ZV), 0, 1000) / 100),
-      distance(3 * std::max({width, height, thickness}))
+    : set(set), middle(text.room.center()), width(std::max(1.0, text.room.width())),
+      height(std::max(1.0, text.room.height()))
 {
+    const double thickness = height * Clamp(set.ZV, 0, 1000) / 100;
+    distance = 3 * std::max({width, height, thickness});
+    back = float(thickness / 2);
+    front = -back;
+    turn.rotate(set.Rz % 360, 0, 0, 1);
+    turn.rotate(set.Ry % 360, 0, 1, 0);
+    turn.rotate(set.Rx % 360, 1, 0, 0);
+    // Curves become lines that are short enough for the samples.
+    const auto large =
+        QTransform::fromTranslate(-middle.x(), -middle.y()) * QTransform::fromScale(2 * Fine, 2 * Fine);
+    const auto normal = QTransform::fromScale(0.5 / Fine, 0.5 / Fine);
     for (const TInk& ink : text.inks) {
-        TBody body{ink.color, {}};
         for (const QPainterPath& shape : ink.shapes) {
-            // Curves become lines that are even fine enough for the samples.
-            constexpr double scale = 8;
-            for (QPolygonF& outline : shape.toSubpathPolygons(QTransform::fromScale(scale, scale)))
-                body.outlines << QTransform::fromScale(1 / scale, 1 / scale).map(outline);
+            TLetterBody& letter = letters.emplace_back(TLetterBody{ink.color, {}});
+            for (const QPolygonF& outline : shape.toSubpathPolygons(large))
+                letter.outlines << normal.map(outline);
         }
-        bodies.push_back(std::move(body));
     }
-    const auto turn = [&](TVector v) {
-        const auto rotate = [](double& a, double& b, int degrees) {
-            const double angle = degrees % 360 * std::numbers::pi / 180, s = std::sin(angle),
-                         c = std::cos(angle);
-            const double former = a;
-            a = a * c - b * s;
-            b = former * s + b * c;
-        };
-        rotate(v.y, v.z, set.Rx);
-        rotate(v.z, v.x, set.Ry);
-        rotate(v.x, v.y, set.Rz);
-        return v;
-    };
-    axes[0] = turn({1, 0, 0});
-    axes[1] = turn({0, 1, 0});
-    axes[2] = turn({0, 0, 1});
 }
 
-TSolid::TVector TSolid::Turned(double x, double y, double z) const
+// How the plane at a depth appears on the sheet of the text.
+QTransform TSolid::Seen(float z) const
 {
-    return {x * axes[0].x + y * axes[1].x + z * axes[2].x, x * axes[0].y + y * axes[1].y + z * axes[2].y,
-            x * axes[0].z + y * axes[1].z + z * axes[2].z};
+    const QVector3D x = turn.map(QVector3D(1, 0, 0)), y = turn.map(QVector3D(0, 1, 0)),
+                    shift = turn.map(QVector3D(0, 0, z));
+    return QTransform(x.x(), x.y(), x.z() / distance, y.x(), y.y(), y.z() / distance, shift.x(), shift.y(),
+                      1 + shift.z() / distance) *
+           QTransform::fromTranslate(middle.x(), middle.y());
 }
 
-// How the sheet at a depth of the solid appears to the viewer.
-QTransform TSolid::Plane(double z) const
+QVector3D TSolid::ToViewer(const QVector3D& point) const
 {
-    const TVector shift = Turned(0, 0, z);
-    const QTransform seen(axes[0].x, axes[0].y, axes[0].z / distance, axes[1].x, axes[1].y,
-                          axes[1].z / distance, shift.x, shift.y, 1 + shift.z / distance);
-    return QTransform::fromTranslate(-centre.x(), -centre.y()) * seen *
-           QTransform::fromTranslate(centre.x(), centre.y());
+    return (QVector3D(0, 0, float(-distance)) - turn.map(point)).normalized();
 }
 
-// Whether the viewer sees the face at a depth; its normal points to `side` along the z axis.
-bool TSolid::Faces(double z, double side) const
+TPixel TSolid::Lit(TColor color, const QVector3D& point, const QVector3D& normal) const
 {
-    const TVector at = Turned(0, 0, z);
-    return side * Dot(axes[2], {-at.x, -at.y, -distance - at.z}) > 0;
-}
-
-TPixel TSolid::Lit(TColor color, QPointF at, double z, const TVector& normal, bool wall) const
-{
+    const bool wall = normal.z() == 0;
     double light = 1, gloss = 0;
     if (set.UseLight) {
-        const TVector point = Turned(at.x() - centre.x(), at.y() - centre.y(), z);
         const double far = std::max(width, height);
-        const TVector lamp = Unit({-0.5 * width - point.x, -0.9 * far - point.y, -1.1 * far - point.z});
-        const TVector eye = Unit({-point.x, -point.y, -distance - point.z});
-        const double facing = std::max(0.0, Dot(normal, lamp));
-        light = wall ? 0.25 + 0.45 * facing : 0.8 + 0.45 * facing; // the front stays legible
-        const double mirrored = Dot(normal, Unit({lamp.x + eye.x, lamp.y + eye.y, lamp.z + eye.z}));
-        const int brightest = std::max({RedOf(color), GreenOf(color), BlueOf(color)});
-        gloss = 70 * std::pow(std::max(0.0, mirrored), 24) +
-                (255 - brightest) * facing / (wall ? 6 : 3); // also on black
+        const QVector3D lamp =
+            (QVector3D(-0.5 * width, -0.9 * far, -1.1 * far) - turn.map(point)).normalized();
+        const QVector3D outwards = turn.map(normal);
+        const double facing = std::max(0.f, QVector3D::dotProduct(outwards, lamp));
+        const double mirrored =
+            std::max(0.f, QVector3D::dotProduct(outwards, (lamp + ToViewer(point)).normalized()));
+        const int dark = 255 - std::max({RedOf(color), GreenOf(color), BlueOf(color)});
+        light = (wall ? 0.25 : 0.8) + 0.45 * facing; // the front stays legible
+        gloss = 70 * std::pow(mirrored, 24) + dark * facing / (wall ? 6 : 3);
     } else if (wall) {
         light = 0.5;
-        gloss = 45; // keeps the sides of black letters apart from their front
+        gloss = 45; // also black letters have sides
     }
     if (set.UseTex && !wall)
-        light *= Sheen((at.y() - centre.y()) / height + 0.5);
+        light *= Sheen(point.y() / height + 0.5);
     const auto lit = [&](int value) { return Clamp255(Round(value * light + gloss)); };
-    const TPixel plain = PixelOf(color);
-    return {lit(plain.b), lit(plain.g), lit(plain.r)};
+    return {lit(BlueOf(color)), lit(GreenOf(color)), lit(RedOf(color))};
 }
 
 QRectF TSolid::Reach() const
 {
     QRectF reach;
-    for (const double z : {-thickness / 2, thickness / 2})
-        for (const TBody& body : bodies)
-            for (const QPolygonF& outline : body.outlines)
-                reach |= Plane(z).map(outline).boundingRect();
+    for (const float z : {front, back})
+        for (const TLetterBody& letter : letters)
+            for (const QPolygonF& outline : letter.outlines)
+                reach |= Seen(z).map(outline).boundingRect();
     return reach;
 }
 
 void TSolid::Draw(TPaper& paper, const QTransform& view) const
 {
-    const double front = -thickness / 2, back = thickness / 2;
     const QTransform samples = view * QTransform::fromScale(Fine, Fine);
-    const QTransform planes[] = {Plane(front) * samples, Plane(back) * samples};
     const auto corner = [&](const QTransform& plane, QPointF at) {
         const QPointF seen = plane.map(at);
         return TCorner{seen.x(), seen.y(), 1 / (plane.m13() * at.x() + plane.m23() * at.y() + plane.m33())};
     };
-    const int wide = paper.colors.Width() * Fine;
-    for (int top = 0; top < paper.colors.Height(); top += Band) {
-        const int rows = std::min(Band, paper.colors.Height() - top);
-        TBand band(wide, rows * Fine);
-        const auto moved = [&](TCorner at) { return TCorner{at.x, at.y - top * Fine, at.near}; };
-
-        for (const TBody& body : bodies) {
-            for (const QPolygonF& outline : body.outlines) {
-                for (qsizetype i = 1; thickness > 0 && i < outline.size(); ++i) {
-                    const QPointF a = outline[i - 1], b = outline[i], middle = (a + b) / 2;
-                    TVector normal = Unit(Turned(b.y() - a.y(), a.x() - b.x(), 0));
-                    const TVector point = Turned(middle.x() - centre.x(), middle.y() - centre.y(), 0);
-                    if (Dot(normal, {-point.x, -point.y, -distance - point.z}) < 0)
-                        normal = {-normal.x, -normal.y, -normal.z};
-                    const TPixel color = Lit(body.color, middle, 0, normal, true);
-                    const TCorner corners[] = {moved(corner(planes[0], a)), moved(corner(planes[0], b)),
-                                               moved(corner(planes[1], b)), moved(corner(planes[1], a))};
-                    band.Triangle(corners[0], corners[1], corners[2], color);
-                    band.Triangle(corners[0], corners[2], corners[3], color);
-                }
+    std::vector<TWall> walls;
+    const QTransform ahead = Seen(front) * samples, behind = Seen(back) * samples;
+    for (const TLetterBody& letter : letters) {
+        for (const QPolygonF& outline : letter.outlines) {
+            for (qsizetype i = 1; front < back && i < outline.size(); ++i) {
+                const QPointF a = outline[i - 1], b = outline[i];
+                const QVector3D point((a + b) / 2);
+                QVector3D normal = QVector3D(b.y() - a.y(), a.x() - b.x(), 0).normalized();
+                if (QVector3D::dotProduct(turn.map(normal), ToViewer(point)) < 0)
+                    normal = -normal;
+                walls.push_back({{corner(ahead, a), corner(ahead, b), corner(behind, b), corner(behind, a)},
+                                 Lit(letter.color, point, normal)});
             }
         }
+    }
 
-        // The face towards the viewer lies before all walls.
-        for (const int side : {0, 1}) {
-            const double z = side ? back : front;
-            if (!Faces(z, side ? 1 : -1))
-                continue;
-            const TVector normal{axes[2].x * (side ? 1 : -1), axes[2].y * (side ? 1 : -1),
-                                 axes[2].z * (side ? 1 : -1)};
-            const QTransform sheet = (planes[side] * QTransform::fromTranslate(0, -top * Fine)).inverted();
-            for (const TBody& body : bodies) {
-                QPainterPath face;
-                face.setFillRule(Qt::WindingFill);
-                for (const QPolygonF& outline : body.outlines)
-                    face.addPolygon(planes[side].map(outline).translated(0, -top * Fine));
-                const QRect reach = face.boundingRect().toAlignedRect() & QRect(0, 0, wide, rows * Fine);
-                if (reach.isEmpty())
-                    continue;
-                QImage covered(wide, rows * Fine, QImage::Format_Grayscale8);
-                covered.fill(Qt::black);
-                QPainter(&covered).fillPath(face, Qt::white);
-                for (int y = reach.top() / Fine; y * Fine <= reach.bottom(); ++y) {
-                    for (int x = reach.left() / Fine; x * Fine <= reach.right(); ++x) {
-                        const QPointF middle((x + 0.5) * Fine, (y + 0.5) * Fine);
-                        std::optional<TPixel> color; // one for the whole pixel
-                        for (int sample = 0; sample < Fine * Fine; ++sample) {
-                            const int sx = x * Fine + sample % Fine, sy = y * Fine + sample / Fine;
-                            if (covered.constScanLine(sy)[sx] == 0)
-                                continue;
-                            if (!color)
-                                color = Lit(body.color, sheet.map(middle), z, normal, false);
-                            band.pixels[size_t(sy) * wide + sx] = {color->b, color->g, color->r, 255};
-                        }
-                    }
-                }
-            }
-        }
+    // At most one of the two faces looks towards the viewer. It lies before all walls.
+    std::vector<TFace> faces;
+    QVector3D normal;
+    float depth = 0;
+    for (const float z : {front, back}) {
+        const QVector3D outwards(0, 0, z == front ? -1 : 1);
+        if (QVector3D::dotProduct(turn.map(outwards), ToViewer({0, 0, z})) <= 0)
+            continue;
+        normal = outwards;
+        depth = z;
+        break;
+    }
+    const QTransform plane = Seen(depth) * samples, sheet = plane.inverted();
+    for (const TLetterBody& letter : letters) {
+        if (normal.isNull())
+            break;
+        TFace& face = faces.emplace_back(TFace{{}, letter.color});
+        face.path.setFillRule(Qt::WindingFill);
+        for (const QPolygonF& outline : letter.outlines)
+            face.path.addPolygon(plane.map(outline));
+    }
 
-        for (int y = 0; y < rows; ++y) {
-            for (int x = 0; x < paper.colors.Width(); ++x) {
-                int count = 0, b = 0, g = 0, r = 0;
-                for (int sample = 0; sample < Fine * Fine; ++sample) {
-                    const TPixel32& one =
-                        band.pixels[size_t(y * Fine + sample / Fine) * wide + x * Fine + sample % Fine];
-                    if (one.a == 0)
-                        continue;
-                    ++count;
-                    b += one.b;
-                    g += one.g;
-                    r += one.r;
-                }
-                if (count > 0)
-                    paper.Mix(x, top + y, {uint8_t(b / count), uint8_t(g / count), uint8_t(r / count)},
-                              255 * count / (Fine * Fine));
-            }
+    const QRect all(0, 0, paper.colors.Width(), paper.colors.Height());
+    for (int top = 0; top < all.height(); top += Side) {
+        for (int left = 0; left < all.width(); left += Side) {
+            TTile tile(QRect(left, top, Side, Side) & all);
+            for (const TWall& wall : walls)
+                tile.Draw(wall);
+            for (const TFace& face : faces)
+                tile.Draw(face, [&](QPointF at) {
+                    const QPointF point = sheet.map(at);
+                    return Lit(face.color, QVector3D(point.x(), point.y(), depth), normal);
+                });
+            tile.Finish(paper);
         }
     }
 }

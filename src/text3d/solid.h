@@ -5,6 +5,8 @@
 #include "text3d/paper.h"
 #include "text3d/text_layers.h"
 
+#include <QMatrix4x4>
+
 class TSolid
 {
 public:
@@ -14,26 +16,20 @@ public:
     void Draw(TPaper& paper, const QTransform& view) const;
 
 private:
-    struct TVector
-    {
-        double x = 0, y = 0, z = 0;
-    };
-    struct TBody
+    struct TLetterBody
     {
         TColor color;
-        QList<QPolygonF> outlines;
+        QList<QPolygonF> outlines; // around the text's middle
     };
 
     const Ttxt3DSet set;
-    std::vector<TBody> bodies;
-    TVector axes[3]; // the turned x, y and z axis
-    QPointF centre;
-    double width, height, thickness, distance;
+    std::vector<TLetterBody> letters;
+    QPointF middle;
+    double width, height, distance; // distance: of the viewer
+    float front, back;              // depths of the letters' faces
+    QMatrix4x4 turn;
 
-    static double Dot(const TVector& a, const TVector& b);
-    static TVector Unit(const TVector& v);
-    TVector Turned(double x, double y, double z) const;
-    QTransform Plane(double z) const;
-    bool Faces(double z, double side) const;
-    TPixel Lit(TColor color, QPointF at, double z, const TVector& normal, bool wall) const;
+    QTransform Seen(float z) const;
+    QVector3D ToViewer(const QVector3D& point) const;
+    TPixel Lit(TColor color, const QVector3D& point, const QVector3D& normal) const;
 };
