@@ -1,12 +1,10 @@
 #include "paint/painting.h"
 
-#include "docwindow/document_window.h"
 #include "docwindow/selecting.h"
-#include "model/selection.h"
+#include "docwindow/state.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/mask_thumbnail.h"
-#include "ui/picture_view.h"
 
 namespace kvimage
 {
@@ -22,10 +20,9 @@ TPoint LayerPlace(const TForm2& document)
     return {frame.left, frame.top};
 }
 
-TPoint LayerPoint(const TForm2& document, const TToolEvent& event)
+TPoint PressPoint(TForm2& document, const TToolEvent& event)
 {
-    const TPoint point = RealPoint(document, event), place = LayerPlace(document);
-    return {point.x - place.x, point.y - place.y};
+    return *(document.state->anchor = RealPoint(document, event));
 }
 
 void Record(TForm2& document, const QString& name, const TRect& area)
@@ -69,9 +66,9 @@ void PaintLayer(TForm2& document, const QString& name, const TRect& area,
     const TSelRgn* const sel = img.SelRgn.nSeled ? &img.SelRgn : nullptr;
     Record(document, name, area);
     if (PaintsOnMask(document))
-        draw({layer.Mark, nullptr, sel, LayerPlace(document)});
+        draw({layer.Mark, nullptr, sel, LayerPlace(document), img.Threads()});
     else
-        draw({layer.Data, &layer.mark8, sel, LayerPlace(document)});
+        draw({layer.Data, &layer.mark8, sel, LayerPlace(document), img.Threads()});
     ShowPainted(document);
 }
 

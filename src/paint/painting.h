@@ -10,8 +10,8 @@ namespace kvimage
 bool PaintsOnMask(const TForm2& document);
 
 TPoint LayerPlace(const TForm2& document);
-// Where an event lies in the planes of the current layer.
-TPoint LayerPoint(const TForm2& document, const TToolEvent& event);
+// Where a press lies in the picture. The next stroke with Shift begins there.
+TPoint PressPoint(TForm2& document, const TToolEvent& event);
 
 // Records the step, lets `draw` change the planes and shows the result. Only the area changes; an empty one
 // stands for the whole layer.

@@ -1,21 +1,12 @@
 #pragma once
 // Painting with a tip: one picture of paint that is set down again and again along a stroke.
 
-#include "model/document.h"
+#include "paint/planes.h"
 
 #include <array>
 
 namespace kvimage
 {
-// Where paint goes.
-struct TPaintPlanes
-{
-    TBitmap& Pixels;              // 24 bits
-    TBitmap* Alpha = nullptr;     // grows under the paint; a mask and the composite have none
-    const TSelRgn* Sel = nullptr; // weights the paint; null leaves all open
-    TPoint Place = {};            // of the planes in the picture
-};
-
 // How the stamps of one stroke differ, as the brush style says.
 struct TPenVariation
 {
