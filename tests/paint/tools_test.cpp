@@ -45,7 +45,7 @@ protected:
         const TqzLayer& layer = img->Layers[0];
         return {Fingerprint(layer.Data), Fingerprint(layer.mark8), Fingerprint(layer.Mark)};
     }
-    std::size_t Steps() const { return document->History().HistoryList.size(); }
+    int Steps() const { return document->History().HistoryCurID + 1; }
 };
 }
 
@@ -85,7 +85,7 @@ TEST_F(PaintTools, ChangeTheirTargetInOneStepThatUndoTakesBack)
                              << tool.tool << (mask ? " mask" : "") << (selection ? " selection" : ""));
                 const std::vector<QString> before = Planes();
                 const TqzLayer old = img->Layers[0];
-                const std::size_t steps = Steps();
+                const int steps = Steps();
                 main.SetToolCode(tool.tool);
                 Press(30, 20);
                 Move(80, 40);
@@ -104,10 +104,12 @@ TEST_F(PaintTools, ChangeTheirTargetInOneStepThatUndoTakesBack)
                 EXPECT_EQ(after[0] != before[0], !mask && tool.tool != 15);
                 const TBitmap& now = mask ? img->Layers[0].Mark : img->Layers[0].Data;
                 const TBitmap& was = mask ? old.Mark : old.Data;
-                for (int y = 0; selection && tool.selection && y < 100; ++y)
+                int outside = 0;
+                for (int y = 0; y < 100; ++y)
                     for (int x = 0; x < 200; ++x)
-                        if (!box.Contains(x, y))
-                            ASSERT_EQ(now.Pixel(x, y), was.Pixel(x, y)) << x << ' ' << y;
+                        outside += !box.Contains(x, y) && now.Pixel(x, y) != was.Pixel(x, y);
+                if (selection && tool.selection)
+                    EXPECT_EQ(outside, 0);
                 document->UnDoHistory();
                 EXPECT_EQ(Planes(), before);
                 document->ReDoHistory();
@@ -124,7 +126,7 @@ TEST_F(PaintTools, PaintStraightFromTheLastPressWithShift)
     main.SetToolCode(9);
     Drag({20, 50}, {22, 52});
     main.SetToolCode(21);
-    const std::size_t steps = Steps();
+    const int steps = Steps();
     Press(80, 50, Qt::ShiftModifier);
     EXPECT_EQ(Steps(), steps + 1);
     Release(80, 50, Qt::ShiftModifier);
@@ -147,7 +149,7 @@ TEST_F(PaintTools, DropAnOpenPolygonWhenAnotherToolBegins)
     Move(90, 90);
     Press(90, 90);
     Release(90, 90);
-    EXPECT_EQ(Steps(), 1u);
+    EXPECT_EQ(Steps(), 1);
     EXPECT_EQ(document->History().HistoryList[0].name, "画笔");
     EXPECT_EQ(img->Layers[0].Data.Pixel(40, 20), TPixel({255, 255, 255}));
 
@@ -157,7 +159,7 @@ TEST_F(PaintTools, DropAnOpenPolygonWhenAnotherToolBegins)
     Release(60, 60);
     QTest::mouseDClick(document->View().viewport(), Qt::LeftButton, {}, At(60, 60));
     EXPECT_FALSE(document->Busy());
-    EXPECT_EQ(Steps(), 2u);
+    EXPECT_EQ(Steps(), 2);
     EXPECT_NE(img->Layers[0].Data.Pixel(40, 20), TPixel({255, 255, 255}));
 }
 
@@ -176,5 +178,5 @@ TEST_F(PaintTools, StayIdleWithoutAReadableTip)
         Release(60, 60);
     }
     EXPECT_FALSE(shown.isEmpty());
-    EXPECT_EQ(Steps(), 0u);
+    EXPECT_EQ(Steps(), 0);
 }
