@@ -108,8 +108,7 @@ TEST_F(PaintTools, ChangeTheirTargetInOneStepThatUndoTakesBack)
                 for (int y = 0; y < 100; ++y)
                     for (int x = 0; x < 200; ++x)
                         outside += !box.Contains(x, y) && now.Pixel(x, y) != was.Pixel(x, y);
-                if (selection && tool.selection)
-                    EXPECT_EQ(outside, 0);
+                EXPECT_TRUE(outside == 0 || !selection || !tool.selection);
                 document->UnDoHistory();
                 EXPECT_EQ(Planes(), before);
                 document->ReDoHistory();
