@@ -10,3 +10,6 @@ void MakeNullStyle(const QString& program);
 void MakeFileTypes(const QString& program);
 void MakeImagePresets(const QString& program);
 void MakePalettes(const QString& folder);
+void MakeBrushes(const QString& folder);
+// Gradients to choose from.
+void MakeGradients(const QString& program);

@@ -20,8 +20,10 @@ constexpr TContent Contents[] = {
     {"", MakeNullStyle},
     {"", MakeFileTypes},
     {"", MakeImagePresets},
+    {"", MakeGradients},
     {"Palette", MakePalettes},
     {"LayerStyle", MakeLayerStyles},
+    {"PenStyle", MakeBrushes},
 };
 }
 

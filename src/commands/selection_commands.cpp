@@ -165,10 +165,22 @@ static void FinishOutline(TForm1& main)
         document->qzImgDblClick();
 }
 
+// 继续绘制: the menu closes and the outline goes on.
+static void ContinueOutline(TForm1&) {}
+
 static const TCommands commands{
-    {"N113Click", N113Click},     {"N112Click", N112Click},     {"A3Click", A3Click},
-    {"N337Click", N337Click},     {"N199Click", N199Click},     {"N283Click", N283Click},
-    {"N267Click", N267Click},     {"Alpha6Click", Alpha6Click}, {"D2Click", D2Click},
-    {"N380Click", FinishOutline}, {"N382Click", FinishOutline}, {"N383Click", FinishOutline},
+    {"N113Click", N113Click},
+    {"N112Click", N112Click},
+    {"A3Click", A3Click},
+    {"N337Click", N337Click},
+    {"N199Click", N199Click},
+    {"N283Click", N283Click},
+    {"N267Click", N267Click},
+    {"Alpha6Click", Alpha6Click},
+    {"D2Click", D2Click},
+    {"N380Click", FinishOutline},
+    {"N382Click", FinishOutline},
+    {"N383Click", FinishOutline},
+    {"ContinueOutline", ContinueOutline},
 };
 }

@@ -197,33 +197,23 @@ void TForm2::ReDoHistory()
         Restore(*this, &TDocHistory::ReDo);
 }
 
-// "撤消"
-static void ToolButton12Click(TForm1& main)
+template <void (TForm2::*step)()> static void RunStep(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument()) {
         document->FinishTool();
         document->clearmvsh();
-        document->UnDoHistory();
+        (document->*step)();
     }
 }
 
-// "重复"
-static void ToolButton13Click(TForm1& main)
+static const TCommands commands{{"ToolButton12Click", RunStep<&TForm2::UnDoHistory>},
+                                {"ToolButton13Click", RunStep<&TForm2::ReDoHistory>}};
+
+template <bool (TDocHistory::*can)() const> static bool HasStep(TForm1& main)
 {
-    if (TForm2* document = main.ActiveDocument()) {
-        document->FinishTool();
-        document->clearmvsh();
-        document->ReDoHistory();
-    }
+    const TForm2* const document = main.ActiveDocument();
+    return document && (document->History().*can)();
 }
 
-static const TCommands commands{{"ToolButton12Click", ToolButton12Click},
-                                {"ToolButton13Click", ToolButton13Click}};
-
-static const TNeeds needs{
-    {"undo",
-     [](TForm1& main) { return main.ActiveDocument() && main.ActiveDocument()->History().CanUnDo(); }},
-    {"redo",
-     [](TForm1& main) { return main.ActiveDocument() && main.ActiveDocument()->History().CanReDo(); }},
-};
+static const TNeeds needs{{"undo", HasStep<&TDocHistory::CanUnDo>}, {"redo", HasStep<&TDocHistory::CanReDo>}};
 }

@@ -3,6 +3,7 @@
 #include "formats/input.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
+#include "platform/texts.h"
 
 namespace kvimage
 {
@@ -13,10 +14,18 @@ TDocHistory::TDocHistory(TqzImageVcl& img) : img(img)
     HistoryList.reserve(MaxSteps);
 }
 
+static int MaxHistoryCount()
+{
+    try {
+        return Clamp(RegReadInt("Application", "MaxHistoryCount", 20), 1, MaxSteps);
+    } catch (const TConvertError&) {
+        return 20; // a spoilt setting must not stop the user's work
+    }
+}
+
 void TDocHistory::updateHistoryList()
 {
-    const int depth = Clamp(RegReadInt("Application", "MaxHistoryCount", 20), 1, MaxSteps);
-    if (int(HistoryList.size()) < depth)
+    if (int(HistoryList.size()) < MaxHistoryCount())
         return;
     HistoryList.erase(HistoryList.begin());
     --HistoryCurID;

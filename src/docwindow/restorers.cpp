@@ -207,6 +207,9 @@ void TDocHistory::TakeOut(TDocHistoryItem& item)
         item.records[i] = std::exchange(img.Layers[--img.LayerCount], {});
     }
     std::swap(img.CurrID, item.current);
+    // An added layer may be recorded once it is there and current.
+    if (std::find(item.layers.begin(), item.layers.end(), img.CurrID) != item.layers.end())
+        img.CurrID = item.layers.front() - 1;
     img.CurrID = std::clamp(img.CurrID, 0, img.LayerCount - 1);
     SavePlanes(item, planes);
     Clear(planes);

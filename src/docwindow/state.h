@@ -2,6 +2,8 @@
 // What the source files of the document window share.
 
 #include "docwindow/document_window.h"
+#include "docwindow/transform.h"
+#include "paint/stamping.h"
 #include "ui/picture_view.h"
 #include "ui/ruler.h"
 
@@ -26,6 +28,8 @@ struct TForm2::TState
     std::map<int, std::unique_ptr<TTool>> tools;
     TTool* tool = nullptr; // the last one used
     int toolcode = 0;
+    std::unique_ptr<THandles> handles;   // of a transform
+    bool overhandle = false;             // they take the pointer
     bool borrowed = false;               // Ctrl at the press made it a move
     bool pressed = false;                // the tool has the left button
     TPoint pointer;                      // its last position, not snapped
@@ -34,6 +38,10 @@ struct TForm2::TState
     TPoint grabscroll;
     bool nudged = false;  // arrow keys moved a layer
     bool zooming = false; // by the wheel
+
+    // Painting
+    std::optional<TPoint> anchor; // the last press, in the picture: Shift paints from there
+    TPenVariation variation;      // of the last brush stroke
 
     // Guides
     int guide = -1;         // the one that is dragged

@@ -11,6 +11,8 @@
 
 namespace kvimage
 {
+constexpr QSize Smallest{160, 0}; // with a part of the caption
+
 // As large as the picture with its margins and rulers, where there is room.
 static void FitToPicture(TForm2& document)
 {
@@ -20,7 +22,7 @@ static void FitToPicture(TForm2& document)
     const QSize room = document.mdiArea()->viewport()->size();
     const QSize frame = document.size() - document.View().maximumViewportSize();
     const QSize picture{img.PicWidth + 2 * TPictureView::Margin, img.PicHeight + 2 * TPictureView::Margin};
-    document.resize((picture + frame).boundedTo(room));
+    document.resize((picture + frame).expandedTo(Smallest).boundedTo(room));
     document.move(std::max(0, std::min(document.x(), room.width() - document.width())),
                   std::max(0, std::min(document.y(), room.height() - document.height())));
 }
@@ -28,6 +30,7 @@ static void FitToPicture(TForm2& document)
 TForm2* MakeDocument(TForm1& main, const std::function<bool(TForm2&)>& fill)
 {
     TForm2* const document = main.NewDocument();
+    document->RefCPUSIMD(); // threads for the work ahead
     bool filled = false;
     try {
         filled = fill(*document);
@@ -42,7 +45,6 @@ TForm2* MakeDocument(TForm1& main, const std::function<bool(TForm2&)>& fill)
     document->show();
     FitToPicture(*document);
     document->FormResize();
-    main.UpdateZoomBmp();
     return document;
 }
 

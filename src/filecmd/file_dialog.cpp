@@ -9,6 +9,7 @@
 
 #include <QFileInfo>
 #include <QGridLayout>
+#include <QTimer>
 
 namespace kvimage
 {
@@ -36,12 +37,12 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
         CloseBalloonTip();
     });
     connect(this, &QFileDialog::filterSelected, this, &TFileDialog::ChooseType);
+    connect(this, &QDialog::finished, this, CloseBalloonTip);
     resize(760, 620);
 }
 
 TFileDialog::~TFileDialog()
 {
-    CloseBalloonTip();
     if (acceptMode() == AcceptOpen &&
         pane->ZmCK->isChecked() != (RegReadInt("Application", "ShowZoomImg", 1) != 0))
         RegWriteInt("Application", "ShowZoomImg", pane->ZmCK->isChecked());
@@ -74,9 +75,11 @@ void TFileDialog::showEvent(QShowEvent* event)
     const int times = RegReadInt("ToolTip", "SaveDlg", 0);
     if (acceptMode() != AcceptSave || types.size() < 2 || !list || times >= 3)
         return;
-    ShowBalloonTip(list, "提示信息", "点击此处的“保存类型”列表可以选择图像保存格式。");
-    FlashWindowFrame(list);
     RegWriteInt("ToolTip", "SaveDlg", times + 1);
+    QTimer::singleShot(0, list, [list] { // once it has its place
+        ShowBalloonTip(list, "提示信息", "点击此处的“保存类型”列表可以选择图像保存格式。");
+        FlashWindowFrame(list);
+    });
 }
 
 void TFileDialog::ShowPreview()

@@ -25,13 +25,13 @@ static TNewImage LastChoices()
 
 static void Remember(const TNewImage& image)
 {
-    RegWriteStr(Section, "Width", image.Width);
-    RegWriteStr(Section, "Height", image.Height);
-    RegWriteInt(Section, "Index1", image.WidthUnit);
-    RegWriteInt(Section, "Index2", image.HeightUnit);
-    RegWriteInt(Section, "DPI", image.DPI);
-    RegWriteInt(Section, "Background", image.Background);
-    RegWriteStr(Section, "BackImage", image.BackImage);
+    RegWriteValues(Section, {{"Width", image.Width},
+                             {"Height", image.Height},
+                             {"Index1", QString::number(image.WidthUnit)},
+                             {"Index2", QString::number(image.HeightUnit)},
+                             {"DPI", QString::number(image.DPI)},
+                             {"Background", QString::number(image.Background)},
+                             {"BackImage", image.BackImage}});
 }
 
 // Layer, composite and view; the system would end the program rather than refuse the memory.

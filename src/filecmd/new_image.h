@@ -21,7 +21,7 @@ struct TNewImage
     int WidthUnit = 0, HeightUnit = 0;     // 0 pixels, 1 centimetres, 2 inches, 3 millimetres
     int DPI = 96;
     int Background = White;
-    QString BackImage; // a path
+    QString BackImage = {}; // a path
 
     friend bool operator==(const TNewImage&, const TNewImage&) = default;
 };

@@ -60,10 +60,11 @@ void AddFileHistory(TForm1& main, const QString& filename)
     files.prepend(path);
     files = files.mid(0, MostFiles);
     ShowFiles(main, files);
+    QMap<QString, QString> values{{"Count", QString::number(files.size())}};
+    for (int i = 0; i < files.size(); ++i)
+        values[QString::number(i)] = Prefix(i) + files[i];
     try {
-        for (int i = 0; i < files.size(); ++i)
-            RegWriteStr(Section, QString::number(i), Prefix(i) + files[i]);
-        RegWriteInt(Section, "Count", int(files.size()));
+        RegWriteValues(Section, values);
     } catch (const TSettingsError& error) {
         qWarning("%s", error.what()); // the file itself is open or saved
     }

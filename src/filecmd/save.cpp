@@ -21,6 +21,7 @@
 #include "shell/toolbox.h"
 
 #include <QFileInfo>
+#include <QMenu>
 #include <QtEndian>
 
 namespace kvimage
@@ -109,15 +110,15 @@ TWrite Jpeg(TSaveJob& job)
 {
     TqzImageVcl& img = job.Image();
     TBitmap picture = OnBackground(img);
-    const int quality = RegReadInt("Application", "JPEGCompress1", 90);
-    TForm11 dialog(&job.Main, picture, img.PicDPI, quality, !job.Document.ExifItems.empty());
+    TForm11 dialog(&job.Main, picture, img.PicDPI, LastQuality("JPEGCompress1"),
+                   !job.Document.ExifItems.empty());
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
     job.Error = "保存文件失败！";
     TJpegOptions options{.Quality = dialog.Quality(), .Dpi = img.PicDPI, .Subsampling = !dialog.FineEdges()};
     if (dialog.KeepExif())
         options.App1 = App1Of(job.Document, job.Main.windowTitle());
-    RegWriteInt("Application", "JPEGCompress1", options.Quality);
+    KeepQuality("JPEGCompress1", options.Quality);
     return [&job, options, picture = std::move(picture)] {
         const QByteArray content = WriteJpeg(picture, options);
         if (content.isEmpty() || !WriteUnderSomeName(job, content))
@@ -225,18 +226,13 @@ TForm1::TSaved Run(TSaveJob& job)
     return TForm1::Written;
 }
 
-// The name and the format are asked first.
-TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
+// Asks for the name. Without a known extension the layers are kept.
+TForm1::TSaved SaveUnderName(TForm1& main, TForm2& document, const QString& wanted)
 {
-    TForm108 format(&main);
-    if (ShowDialog(format) != QDialog::Accepted)
-        return TForm1::Cancelled;
-    const QString caption = document.windowTitle();
-    QString extension = format.Extension();
-    if (extension.isEmpty())
-        extension = ExtensionOf(FileOf(document));
     TFileDialog dialog(&main, "另存为", SaveTypes(), QFileDialog::AcceptSave);
-    dialog.SetFileName(WithExtension(caption, extension.isEmpty() ? "kvl" : extension));
+    const QString caption = document.windowTitle(), extension = wanted.isEmpty() ? "kvl" : wanted;
+    dialog.SetFileName(FileOf(document).isEmpty() ? caption + '.' + extension
+                                                  : WithExtension(caption, extension));
     if (ShowDialog(dialog) != QDialog::Accepted)
         return TForm1::Cancelled;
     TSaveJob job{main, document, dialog.FileName(), true};
@@ -248,6 +244,15 @@ TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
             ShowMenuTip(main, *item);
     }
     return saved;
+}
+
+TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
+{
+    TForm108 format(&main);
+    if (ShowDialog(format) != QDialog::Accepted)
+        return TForm1::Cancelled;
+    const bool other = format.Extension().isEmpty();
+    return SaveUnderName(main, document, other ? ExtensionOf(FileOf(document)) : format.Extension());
 }
 }
 
@@ -273,5 +278,29 @@ static void A2Click(TForm1& main)
         SaveAs(main, *document);
 }
 
-static const TCommands commands{{"S1Click", S1Click}, {"A2Click", A2Click}};
+// An item for each format: the document keeps its name, and its changes are still to be saved.
+static void kvl1Click(TForm1& main)
+{
+    TForm2* const document = main.ActiveDocument();
+    if (!document)
+        return;
+    main.BeforeCommand();
+    const std::vector<TFileType> types = SaveTypes();
+    const auto item = main.PopupMenu("N372")->actions().indexOf(CommandSender());
+    const QString caption = document->windowTitle();
+    const bool changed = document->docchanged;
+    SaveUnderName(main, *document, types[item < qsizetype(types.size()) ? item : 0].Extensions.front());
+    document->setWindowTitle(caption);
+    document->docchanged = changed;
+}
+
+static void AddFormatItems(TForm1& main)
+{
+    const std::vector<TFileType> types = SaveTypes();
+    for (std::size_t i = main.PopupMenu("N372")->actions().size(); i < types.size(); ++i)
+        main.AddItem("N372", types[i].Filter() + "...", "kvl1Click", int(i) + 1);
+}
+
+static const TCommands commands{{"S1Click", S1Click}, {"A2Click", A2Click}, {"kvl1Click", kvl1Click}};
+static const TStartStep formats{61, "正在调入文件类型...", AddFormatItems};
 }

@@ -15,6 +15,8 @@ double Shown(double value, TPixel mask)
 // A colour with alpha on an opaque one.
 TPixel Laid(TPixel32 color, TPixel back)
 {
+    if (color.a == 255)
+        return {color.b, color.g, color.r};
     const double share = float(color.a / 255.0);
     const auto over = [&](int above, int below) {
         return Clamp255(Round(above * share + below * (1 - share)));

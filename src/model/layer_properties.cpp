@@ -1,4 +1,6 @@
-#include "model/document.h"
+#include "model/selection.h"
+#include "platform/pictures.h"
+#include "raster/resample.h"
 
 static void MoveSide(TqzImageVcl& img, int index, int TqzLayer::*side, int value, bool others)
 {
@@ -30,4 +32,36 @@ void TqzImageVcl::MoveLayer(int index, int MoveToX, int MoveToY, bool UseLink)
         return;
     SetLayerLeft(index, MoveToX, UseLink);
     SetLayerTop(index, MoveToY, UseLink);
+}
+
+void TqzImageVcl::SetLayerTransparency(int index, double Value)
+{
+    Layers[index].Transparency = Value;
+}
+
+void TqzImageVcl::SetLayerAc(int index, uint8_t Value)
+{
+    if (!Layers[index].IsAdjustment())
+        Layers[index].AC = Value;
+}
+
+bool TqzImageVcl::SetMarkBmp(int index, const TBitmap& bmp)
+{
+    return Attempt([&] {
+        TBitmap colors = bmp, mask;
+        colors.SetBits(24);
+        const TRect frame = LayerFrame(*this, index);
+        if (!qzZoomBmp(colors, mask, frame.Width(), frame.Height(), Work()))
+            return false;
+        Layers[index].Mark = std::move(mask);
+        return Layers[index].UseMark = true;
+    });
+}
+
+bool TqzImageVcl::SetMarkFile(int index, const QString& filename)
+{
+    return Attempt([&] {
+        auto picture = ::LoadPicture(filename);
+        return picture && SetMarkBmp(index, OnWhite(std::move(*picture)));
+    });
 }

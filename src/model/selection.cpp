@@ -1,7 +1,9 @@
 #include "model/selection.h"
 
-#include "platform/canvas.h"
+#include "model/size.h"
 #include "raster/masks.h"
+
+#include <cstring>
 
 TRect CanvasFrame(const TqzImageVcl& img)
 {
@@ -21,27 +23,34 @@ TRect MaskFrame(const TSelRgn& sel)
 
 TRect SelectedBox(const TBitmap& mask)
 {
-    TRect box;
+    const auto empty = [](const uint8_t* from, const uint8_t* to) {
+        return from == to || (*from == 0 && std::memcmp(from, from + 1, std::size_t(to - from - 1)) == 0);
+    };
+    const auto selected = [](uint8_t value) { return value != 0; };
+    TRect box{mask.Width(), 0, 0, 0};
     for (int y = 0; y < mask.Height(); ++y) {
         const uint8_t* const row = mask.Row(y);
         const uint8_t* const end = row + mask.Width();
-        const auto selected = [](uint8_t value) { return value != 0; };
-        const uint8_t* const first = std::find_if(row, end, selected);
-        if (first == end)
+        if (empty(row, end))
             continue;
-        const auto last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), selected);
-        box = United(box, {int(first - row), y, int(last.base() - row), y + 1});
+        if (box.bottom == 0)
+            box.top = y;
+        box.bottom = y + 1;
+        // Only beside the columns that are known already.
+        if (!empty(row, row + box.left))
+            box.left = int(std::find_if(row, row + box.left, selected) - row);
+        if (!empty(row + box.right, end))
+            box.right =
+                int(std::find_if(std::reverse_iterator(end), std::reverse_iterator(row + box.right), selected)
+                        .base() -
+                    row);
     }
-    return box;
+    return box.Empty() ? TRect{} : box;
 }
 
 TkvBitmapEx PartOfMask(const TBitmap& mask, const TRect& part)
 {
-    TkvBitmapEx result = TBitmap::Raw(part.Width(), part.Height(), 8);
-    if (Intersection(part, mask.Box()) != part)
-        result.Fill(0);
-    TCanvas(result).Draw(-part.left, -part.top, mask);
-    return result;
+    return PartOf(mask, part, clBlack);
 }
 
 TkvBitmapEx MaskIn(const TSelRgn& sel, const TRect& frame)

@@ -1,12 +1,16 @@
-#include "model/document.h"
+#include "model/size.h"
 
+#include "model/selection.h"
 #include "platform/canvas.h"
 #include "platform/numbers.h"
+#include "raster/planes.h"
 #include "raster/resample.h"
 #include "text3d/text_layers.h"
 
 namespace
 {
+constexpr uint8_t Outside = 99; // nState of a layer that a crop left without pixels
+
 using TZoom = bool (*)(const TBitmap& source, TBitmap& target, int Nw, int Nh, const TWork& work);
 
 template <auto Stretch> bool Stretched(const TBitmap& source, TBitmap& target, int Nw, int Nh, const TWork&)
@@ -30,14 +34,21 @@ constexpr struct
                {qzZoomBmpBest, qzZoomBmpBest8},
                {Stretched<StretchHalfTone>, HalfTone8}};
 
-// The mask takes another size.
-bool FitMask(const TqzImageVcl& img, TqzLayer& layer, int width, int height)
+// A resampler fails only when memory runs out.
+TBitmap Zoomed(TZoom zoom, const TBitmap& source, int width, int height, const TWork& work)
 {
-    TBitmap mask;
-    if (!qzZoomBmp(layer.Mark, mask, width, height, img.Work()))
-        return false;
-    layer.Mark = std::move(mask);
-    return true;
+    TBitmap target;
+    if (!zoom(source, target, width, height, work))
+        throw std::bad_alloc();
+    return target;
+}
+
+// The mask as large as the pixels that it covers.
+TBitmap WholeMask(const TqzLayer& layer)
+{
+    TBitmap mask = layer.Mark;
+    mask.SetSize(layer.Width(), layer.Height());
+    return mask;
 }
 
 int ScaledFont(int size, float factor)
@@ -46,14 +57,8 @@ int ScaledFont(int size, float factor)
     return scaled != 0 ? scaled : size < 0 ? -1 : 1;
 }
 
-bool ZoomText(TqzImageVcl& img, int index, int width, int height)
+void ScaleFont(TkvFont& font, float factor)
 {
-    TqzLayer& layer = img.Layers[index];
-    const bool byheight = std::abs(height - layer.Height()) > std::abs(width - layer.Width());
-    const float factor =
-        byheight ? float(double(height) / layer.Height()) : float(double(width) / layer.Width());
-    const TkvFont before = layer.nFont;
-    TkvFont& font = layer.nFont;
     font.FontSize = ScaledFont(font.FontSize, factor);
     if (font.nUseRTF)
         for (TkvFontInfo& slot : font.Fnts)
@@ -62,37 +67,244 @@ bool ZoomText(TqzImageVcl& img, int index, int width, int height)
         const uint32_t value = uint32_t(font.RCValue);
         font.RCValue = int32_t(uint32_t(Round((value >> 16) * double(factor))) << 16 | (value & 0xffff));
     }
-    if (!ReDrawTextLayer(img, index)) {
-        font = before;
-        return false;
-    }
-    return !layer.UseMark || FitMask(img, layer, layer.Width(), layer.Height());
 }
+
+TLayerState ZoomedText(TqzImageVcl& img, int index, int width, int height)
+{
+    TqzLayer& layer = img.Layers[index];
+    const bool byheight = std::abs(height - layer.Height()) > std::abs(width - layer.Width());
+    const double factor = byheight ? double(height) / layer.Height() : double(width) / layer.Width();
+    const TBitmap mask = layer.UseMark ? WholeMask(layer) : TBitmap();
+    // Text is drawn in its layer, which gets its former state back.
+    TLayerState state = StateOf(layer);
+    ScaleFont(layer.nFont, float(factor));
+    const bool drawn = Attempt([&] { return ReDrawTextLayer(img, index); });
+    state.Exchange(layer);
+    if (!drawn)
+        throw std::bad_alloc();
+    if (layer.UseMark)
+        state.Mark = Zoomed(qzZoomBmp, mask, state.Data.Width(), state.Data.Height(), img.Work());
+    return state;
+}
+
+// A layer in another size; an adjustment layer takes that of the canvas instead.
+TLayerState ZoomedLayer(TqzImageVcl& img, int index, TSize size, TSize canvas, uint8_t id)
+{
+    const TqzLayer& layer = img.Layers[index];
+    const TWork work = img.Work();
+    if (layer.IsAdjustment()) {
+        TLayerState state = StateOf(layer);
+        if (layer.UseMark)
+            state.Mark = Zoomed(qzZoomBmp, layer.Mark, canvas.width, canvas.height, work);
+        return state;
+    }
+    const int width = std::max(1, size.width), height = std::max(1, size.height);
+    if (layer.nType == lkText)
+        return ZoomedText(img, index, width, height);
+    if (id >= std::size(Methods))
+        return StateOf(layer);
+    const auto& method = Methods[id];
+    return {Zoomed(method.pixels, layer.Data, width, height, work),
+            Zoomed(method.alpha, layer.mark8, width, height, work),
+            layer.UseMark ? Zoomed(method.pixels, WholeMask(layer), width, height, work) : TBitmap(),
+            layer.nFont,
+            layer.nGraphic,
+            layer.lx,
+            layer.ly};
+}
+
+// The pixels inside the crop as far as they are selected, at their new place; no pixels for a layer outside.
+TLayerState Cropped(const TqzImageVcl& img, const TqzLayer& layer, const TRect& crop)
+{
+    TLayerState state{{}, {}, {}, layer.nFont, layer.nGraphic, layer.lx, layer.ly};
+    if (layer.IsAdjustment()) {
+        state.Data = layer.Data;
+        state.mark8 = layer.mark8;
+        if (layer.UseMark)
+            state.Mark = PartOf(layer.Mark, crop, clWhite);
+        return state;
+    }
+    const TRect part = Intersection(crop.Moved(-layer.lx, -layer.ly), layer.Data.Box());
+    if (part.Empty())
+        return state;
+    const TPoint place{layer.lx + part.left, layer.ly + part.top};
+    state.lx = place.x - crop.left;
+    state.ly = place.y - crop.top;
+    if (layer.UseMark)
+        state.Mark = PartOf(layer.Mark, part, clWhite);
+    state.Data = TBitmap::Raw(part.Width(), part.Height());
+    state.Data.FillColor(img.backColor);
+    state.mark8 = EmptyMask(part);
+    const TPixel ground = PixelOf(img.backColor);
+    EachSelected(img, place, state.Data, [&](int x, int y, uint8_t value) {
+        const TPixel pixel = layer.Data.Pixel(part.left + x, part.top + y);
+        const uint8_t alpha = layer.mark8.Row(part.top + y)[part.left + x];
+        const double s = value / 255.0;
+        const auto mixed = [&](uint8_t c, uint8_t b) { return uint8_t(Round(c * s + b * (1 - s))); };
+        state.Data.Pixels(y)[x] = value == 255 ? pixel
+                                               : TPixel{mixed(pixel.b, ground.b), mixed(pixel.g, ground.g),
+                                                        mixed(pixel.r, ground.r)};
+        state.mark8.Row(y)[x] = uint8_t(Round(alpha * s));
+    });
+    return state;
+}
+
+// An adjustment layer needs no new mask.
+bool FitsCanvas(const TqzImageVcl& img, const TqzLayer& layer)
+{
+    return !layer.UseMark || (layer.Mark.Width() == img.PicWidth && layer.Mark.Height() == img.PicHeight);
+}
+
+// Where the old content lies in a canvas that grows by this much; nowhere for an unknown anchor.
+std::optional<TPoint> Anchor(int Alv, int dW, int dH)
+{
+    const TPoint places[] = {{dW / 2, dH / 2}, {0, 0},       {dW / 2, 0}, {dW, 0},    {dW, dH / 2},
+                             {dW, dH},         {dW / 2, dH}, {0, dH},     {0, dH / 2}};
+    return Alv >= 0 && Alv < int(std::size(places)) ? std::optional(places[Alv]) : std::nullopt;
+}
+}
+
+void TLayerState::Exchange(TqzLayer& layer)
+{
+    std::swap(Data, layer.Data);
+    std::swap(mark8, layer.mark8);
+    std::swap(Mark, layer.Mark);
+    std::swap(nFont, layer.nFont);
+    std::swap(nGraphic, layer.nGraphic);
+    std::swap(lx, layer.lx);
+    std::swap(ly, layer.ly);
+}
+
+TLayerState StateOf(const TqzLayer& layer)
+{
+    return {layer.Data, layer.mark8, layer.Mark, layer.nFont, layer.nGraphic, layer.lx, layer.ly};
+}
+
+TBitmap PartOf(const TBitmap& bitmap, const TRect& part, TColor outside)
+{
+    TBitmap result = TBitmap::Raw(part.Width(), part.Height(), bitmap.Bits());
+    if (Intersection(part, bitmap.Box()) != part)
+        result.FillColor(outside);
+    TCanvas(result).Draw(-part.left, -part.top, bitmap);
+    return result;
+}
+
+void SetFrame(TqzLayer& layer, const TRect& frame, TColor color, TColor alpha)
+{
+    TBitmap data = PartOf(layer.Data, frame, color), mark8 = PartOf(layer.mark8, frame, alpha),
+            mask = layer.UseMark ? PartOf(layer.Mark, frame, clWhite) : TBitmap();
+    layer.Data = std::move(data);
+    layer.mark8 = std::move(mark8);
+    layer.Mark = std::move(mask);
+}
+
+bool SetCanvas(TqzImageVcl& img, int width, int height)
+{
+    return Attempt([&] {
+        TBitmap show(width, height);
+        const TSize former{std::exchange(img.PicWidth, width), std::exchange(img.PicHeight, height)};
+        if (!img.RedrawBackBmp()) {
+            img.PicWidth = former.width;
+            img.PicHeight = former.height;
+            return false;
+        }
+        img.ShowBmp = std::move(show);
+        if (img.AutoSize)
+            img.ZoomValue = 1;
+        return img.RefZoom();
+    });
 }
 
 bool TqzImageVcl::ZoomLayer(int index, int NewWidth, int NewHeight, uint8_t id)
 {
     TqzLayer& layer = Layers[index];
-    if (layer.IsAdjustment()) {
-        const bool fits = layer.Mark.Width() == PicWidth && layer.Mark.Height() == PicHeight;
-        return layer.UseMark && !fits && Attempt([&] { return FitMask(*this, layer, PicWidth, PicHeight); });
-    }
-    const int width = std::max(1, NewWidth), height = std::max(1, NewHeight);
-    if (layer.nType == lkText)
-        return Attempt([&] { return ZoomText(*this, index, width, height); });
-    if (id >= std::size(Methods))
-        return true;
+    if (layer.IsAdjustment() && FitsCanvas(*this, layer))
+        return false;
     return Attempt([&] {
-        TBitmap pixels, alpha, mask;
-        const auto& method = Methods[id];
-        if (!method.pixels(layer.Data, pixels, width, height, Work()) ||
-            !method.alpha(layer.mark8, alpha, width, height, Work()) ||
-            (layer.UseMark && !method.pixels(layer.Mark, mask, width, height, Work())))
-            return false;
-        layer.Data = std::move(pixels);
-        layer.mark8 = std::move(alpha);
-        if (layer.UseMark)
-            layer.Mark = std::move(mask);
+        ZoomedLayer(*this, index, {NewWidth, NewHeight}, {PicWidth, PicHeight}, id).Exchange(layer);
         return true;
+    });
+}
+
+bool TqzImageVcl::ZoomImage(int NewWidth, int NewHeight, uint8_t id)
+{
+    if (LayerCount == 0 || NewWidth < 1 || NewHeight < 1)
+        return false;
+    const double sx = double(NewWidth) / PicWidth, sy = double(NewHeight) / PicHeight;
+    return Attempt([&] {
+        std::vector<TLayerState> made;
+        made.reserve(LayerCount);
+        for (int i = 0; i < LayerCount; ++i) {
+            const TqzLayer& layer = Layers[i];
+            if (OnShowMessage)
+                OnShowMessage(QStringLiteral("正在缩放图层 ") + layer.nName + QStringLiteral(" ..."));
+            const TSize size{HalfUp(layer.Width() * sx), HalfUp(layer.Height() * sy)};
+            made.push_back(ZoomedLayer(*this, i, size, {NewWidth, NewHeight}, id));
+            made[i].lx = HalfUp(layer.lx * sx);
+            made[i].ly = HalfUp(layer.ly * sy);
+        }
+        if (!SetCanvas(*this, NewWidth, NewHeight))
+            return false;
+        for (int i = 0; i < LayerCount; ++i)
+            made[i].Exchange(Layers[i]);
+        return true;
+    });
+}
+
+bool TqzImageVcl::SetLayerCanvas(int index, int NewWidth, int NewHeight, int Alv, bool bkTM)
+{
+    TqzLayer& layer = Layers[index];
+    if (layer.IsAdjustment())
+        return FitsCanvas(*this, layer) || ZoomLayer(index, PicWidth, PicHeight, 1);
+    if (NewWidth < 1 || NewHeight < 1)
+        return false;
+    return Attempt([&] {
+        const TPoint place = Anchor(Alv, NewWidth - layer.Width(), NewHeight - layer.Height())
+                                 .value_or(TPoint{NewWidth, NewHeight});
+        SetFrame(layer, TRect{0, 0, NewWidth, NewHeight}.Moved(-place.x, -place.y), backColor,
+                 bkTM ? clBlack : clWhite);
+        return true;
+    });
+}
+
+bool TqzImageVcl::CutoutImage()
+{
+    const TRect crop = SelectedBox(SelRgn.nRgn).Moved(SelRgn.Lx, SelRgn.Ly);
+    if (!SelRgn.nSeled || crop.Empty())
+        return false;
+    return Attempt([&] {
+        std::vector<TLayerState> made;
+        made.reserve(LayerCount);
+        bool met = false;
+        for (int i = 0; i < LayerCount; ++i) {
+            made.push_back(Cropped(*this, Layers[i], crop));
+            met |= !Layers[i].IsAdjustment() && !made[i].Data.Empty();
+        }
+        if (!met || !SetCanvas(*this, crop.Width(), crop.Height()))
+            return false;
+        for (int i = 0; i < LayerCount; ++i) {
+            TqzLayer& layer = Layers[i];
+            if (layer.IsAdjustment() || !made[i].Data.Empty()) {
+                made[i].Exchange(layer);
+            } else {
+                layer.nShow = false;
+                layer.nState = Outside;
+            }
+        }
+        SelRgn.Lx -= crop.left;
+        SelRgn.Ly -= crop.top;
+        return true;
+    });
+}
+
+bool TqzImageVcl::LayerCut(int index, int l, int t, int R, int B)
+{
+    const TqzLayer& layer = Layers[index];
+    const TRect part = Intersection({l, t, R, B}, layer.Data.Box());
+    if (layer.IsAdjustment() || part.Empty())
+        return false;
+    return Attempt([&] {
+        return SetLayerImage(
+            index, Joined(PartOf(layer.Data, part, clWhite), PartOf(layer.mark8, part, clBlack), Threads()));
     });
 }

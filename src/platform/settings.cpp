@@ -111,6 +111,16 @@ void RegWriteInt(const QString& section, const QString& name, int value)
     RegWriteStr(section, name, QString::number(value));
 }
 
+void RegWriteValues(const QString& section, const QMap<QString, QString>& values)
+{
+    ChangeStore(TRoot::User, [&, key = PlainKey(SectionKey(section))](QJsonObject& keys) {
+        QJsonObject stored = keys[key].toObject();
+        for (auto value = values.begin(); value != values.end(); ++value)
+            stored[value.key()] = value.value();
+        keys[key] = stored;
+    });
+}
+
 void RegDelValue(const QString& section, const QString& name)
 {
     DeleteSetting(TRoot::User, SectionKey(section), name);

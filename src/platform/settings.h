@@ -1,6 +1,7 @@
 #pragma once
 // Settings shared by both programs, and INI files. Nothing is kept between two calls.
 
+#include <QMap>
 #include <QString>
 #include <QStringList>
 
@@ -18,6 +19,7 @@ int RegReadInt(const QString& section, const QString& name, int defaultValue); /
 // Writing throws TSettingsError when it fails.
 void RegWriteStr(const QString& section, const QString& name, const QString& value);
 void RegWriteInt(const QString& section, const QString& name, int value);
+void RegWriteValues(const QString& section, const QMap<QString, QString>& values); // as fast as one
 void RegDelValue(const QString& section, const QString& name);
 
 // The whole store: keys under a root, each with named texts.

@@ -1,5 +1,6 @@
 #include "transform/rotation.h"
 
+#include "model/size.h"
 #include "platform/numbers.h"
 #include "raster/resample.h"
 #include "raster/rotate.h"
@@ -35,30 +36,10 @@ struct TTurn
     }
 };
 
-// What a rotation changes in a layer.
-struct TState
-{
-    TkvBitmapEx Data, mark8, Mark;
-    TkvFont nFont;
-    TqzGraphic nGraphic;
-    int lx, ly;
-
-    void Exchange(TqzLayer& layer)
-    {
-        std::swap(Data, layer.Data);
-        std::swap(mark8, layer.mark8);
-        std::swap(Mark, layer.Mark);
-        std::swap(nFont, layer.nFont);
-        std::swap(nGraphic, layer.nGraphic);
-        std::swap(lx, layer.lx);
-        std::swap(ly, layer.ly);
-    }
-};
-
-bool TurnText(TqzImageVcl& img, int index, const TTurn& turn, TState& former)
+bool TurnText(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& former)
 {
     TqzLayer& layer = img.Layers[index];
-    former = {layer.Data, layer.mark8, layer.Mark, layer.nFont, layer.nGraphic, layer.lx, layer.ly};
+    former = StateOf(layer);
     TBitmap mask;
     if (layer.UseMark && !Revolvebmp(layer.Mark, mask, turn.Degrees(), clBlack, img.Work()))
         return false;
@@ -82,7 +63,7 @@ bool TurnText(TqzImageVcl& img, int index, const TTurn& turn, TState& former)
     return drawn;
 }
 
-bool TurnPixels(TqzImageVcl& img, int index, const TTurn& turn, TState& former)
+bool TurnPixels(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& former)
 {
     TqzLayer& layer = img.Layers[index];
     const TWork work = img.Work();
@@ -94,19 +75,23 @@ bool TurnPixels(TqzImageVcl& img, int index, const TTurn& turn, TState& former)
     if (layer.UseMark)
         mask.SetSize(data.Width(), data.Height());
     TqzGraphic graphic = layer.nGraphic;
-    graphic.nAngle = turn.Degrees();
-    graphic.nWidth = layer.Width();
-    graphic.nHeight = layer.Height();
-    graphic.nPenWidth = 1;
-    graphic.ptsCount = 2;
-    graphic.pts[8] = {10, 10};
+    if (layer.nType == lkLine || layer.nType == lkRoundRect) {
+        graphic.nAngle = (graphic.nAngle + turn.Degrees()) % 360; // files keep only the record of a shape
+    } else {
+        graphic.nAngle = turn.Degrees();
+        graphic.nWidth = layer.Width();
+        graphic.nHeight = layer.Height();
+        graphic.nPenWidth = 1;
+        graphic.ptsCount = 2;
+        graphic.pts[8] = {10, 10};
+    }
     former = {std::move(data), std::move(alpha), std::move(mask), layer.nFont, graphic, layer.lx, layer.ly};
     former.Exchange(layer);
     return true;
 }
 
 // An adjustment layer has no pixels: only its mask turns, with the canvas.
-bool TurnMask(TqzImageVcl& img, int index, const TTurn& turn, TState& former)
+bool TurnMask(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& former)
 {
     TqzLayer& layer = img.Layers[index];
     TBitmap mask;
@@ -117,27 +102,12 @@ bool TurnMask(TqzImageVcl& img, int index, const TTurn& turn, TState& former)
     return true;
 }
 
-bool TurnLayer(TqzImageVcl& img, int index, const TTurn& turn, TState& former)
+bool TurnLayer(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& former)
 {
     const TqzLayer& layer = img.Layers[index];
     return (layer.IsAdjustment()    ? TurnMask
             : layer.nType == lkText ? TurnText
                                     : TurnPixels)(img, index, turn, former);
-}
-
-bool SetCanvas(TqzImageVcl& img, int width, int height)
-{
-    TBitmap show(width, height);
-    const TSize former{std::exchange(img.PicWidth, width), std::exchange(img.PicHeight, height)};
-    if (!img.RedrawBackBmp()) {
-        img.PicWidth = former.width;
-        img.PicHeight = former.height;
-        return false;
-    }
-    img.ShowBmp = std::move(show);
-    if (img.AutoSize)
-        img.ZoomValue = 1;
-    return img.RefZoom();
 }
 }
 
@@ -146,7 +116,7 @@ bool RevolveLayer(TqzImageVcl& img, int index, int value, int, int, bool useFloa
     if (index < 0 || index >= img.LayerCount || img.Layers[index].IsAdjustment())
         return false;
     return Attempt([&] {
-        TState former;
+        TLayerState former;
         return TurnLayer(img, index, {value, useFloat}, former);
     });
 }
@@ -156,7 +126,7 @@ bool RevolveImage(TqzImageVcl& img, int Value, int, int, bool usefloat)
     const TTurn turn{Value, usefloat};
     const double sine = std::sin(turn.Radians()), cosine = std::cos(turn.Radians());
     const TPoint origin = turn.Corner(img.PicWidth, img.PicHeight);
-    std::vector<TState> former;
+    std::vector<TLayerState> former;
     const bool done = Attempt([&] {
         former.reserve(img.LayerCount);
         for (int i = 0; i < img.LayerCount; ++i) {
@@ -167,7 +137,7 @@ bool RevolveImage(TqzImageVcl& img, int Value, int, int, bool usefloat)
                               : layer.UseMark       ? TSize{layer.Mark.Width(), layer.Mark.Height()}
                                                     : TSize{img.PicWidth, img.PicHeight};
             const TPoint corner = turn.Corner(box.width, box.height);
-            TState before;
+            TLayerState before;
             if (!TurnLayer(img, i, turn, before))
                 return false;
             const int x = layer.lx, y = layer.ly;

@@ -304,6 +304,8 @@ TEST_F(History, KeepsAsManyStepsAsTheSettingSaysAndOnlyTheirFiles)
     EXPECT_EQ(SnapshotFiles(), 27);
     RegWriteInt("Application", "MaxHistoryCount", 0);
     EXPECT_EQ(steps(1), 27);
+    RegWriteStr("Application", "MaxHistoryCount", "many");
+    EXPECT_EQ(steps(1), 27);
     history.HistoryList.clear();
     EXPECT_EQ(SnapshotFiles(), 0);
 }
@@ -337,6 +339,16 @@ TEST_F(History, RedoLeavesALayerWhereItWasMovedInBetween)
     EXPECT_EQ(layer.lx, 50);
     history.UnDo();
     EXPECT_EQ(layer.lx, 0);
+}
+
+TEST_F(History, UndoOfAnAddedLayerMakesTheOneBelowCurrent)
+{
+    img->CurrID = 3;
+    history.Add(hkAdd, "添加图层", {3}); // it is there already
+    ASSERT_TRUE(history.UnDo());
+    EXPECT_EQ(img->CurrID, 2);
+    ASSERT_TRUE(history.ReDo());
+    EXPECT_EQ(img->CurrID, 3);
 }
 
 TEST_F(History, ALostFileChangesNothingAndEndsTheWay)

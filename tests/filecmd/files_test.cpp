@@ -20,6 +20,7 @@
 
 #include <QAction>
 #include <QFileInfo>
+#include <QListWidget>
 #include <QMenu>
 #include <QScopeGuard>
 #include <QTemporaryDir>
@@ -202,4 +203,189 @@ TEST_F(Files, WhatCannotBeOpenedLeavesNoWindow)
                 ElementsAre("文件未找到！", "打开文件出错！", "打开文件 " + Path("bad.png") + " 出错！"));
     EXPECT_THAT(main.Documents(), IsEmpty());
     EXPECT_EQ(main.PopupMenu("N195")->actions(), recent);
+}
+
+// Two grey pages, 3 and 5 pixels wide.
+static QByteArray TwoPages()
+{
+    QByteArray file("II*\0\x08\0\0\0", 8);
+    const auto put = [&](auto value) { file.append(reinterpret_cast<const char*>(&value), sizeof value); };
+    constexpr int PageSize = 2 + 8 * 12 + 4, Pixels = 8 + 2 * PageSize;
+    for (const int page : {0, 1}) {
+        const int width = page ? 5 : 3;
+        const std::pair<int, int> tags[] = {{256, width}, {257, 1},      {258, 8}, {259, 1},
+                                            {262, 1},     {273, Pixels}, {278, 1}, {279, width}};
+        put(quint16(std::size(tags)));
+        for (const auto& [tag, value] : tags) {
+            put(quint16(tag));
+            put(quint16(4));
+            put(quint32(1));
+            put(quint32(value));
+        }
+        put(quint32(page ? 0 : 8 + PageSize));
+    }
+    return file + QByteArray(5, '\x80');
+}
+
+TEST_F(Files, AsksForOneOfSeveralPictures)
+{
+    answer = [](QDialog& dialog) {
+        auto* list = dialog.findChild<QListWidget*>("ListView1");
+        EXPECT_EQ(list->count(), 2);
+        list->setCurrentRow(1);
+        return int(QDialog::Accepted);
+    };
+    ASSERT_TRUE(main.OpenFile(Write("pages.tif", TwoPages())));
+    EXPECT_EQ(Image().PicWidth, 5);
+    EXPECT_EQ(main.ActiveDocument()->windowTitle(), "未命名 (pages.tif 中的第2幅图像)");
+    EXPECT_THAT(dialogs, ElementsAre("kvimage::TForm114"));
+}
+
+TEST_F(Files, AddedPicturesFitAndLieInTheMiddle)
+{
+    qzLoadBitmap(main, TBitmap(40, 40));
+    const QString wide = Write("wide.png", WritePng(TBitmap(80, 20)));
+    ASSERT_TRUE(AddFileLayers(main, wide, "粘贴文件"));
+    EXPECT_THAT(dialogs, ElementsAre("kvimage::TFormZoomToDocWH"));
+    const TqzLayer& shrunk = Image().Layers[1];
+    EXPECT_EQ(shrunk.nName, "wide");
+    EXPECT_EQ((TRect{shrunk.lx, shrunk.ly, shrunk.Width(), shrunk.Height()}), (TRect{0, 15, 40, 10}));
+    EXPECT_EQ(shrunk.mark8.Row(0)[0], 255);
+
+    answer = [](QDialog&) { return int(QDialog::Rejected); };
+    ASSERT_TRUE(AddFileLayers(main, wide, "粘贴文件"));
+    EXPECT_EQ(Image().Layers[2].Width(), 80);
+    EXPECT_FALSE(AddFileLayers(main, Write("bad.png", "123456"), "粘贴文件"));
+    EXPECT_EQ(Image().LayerCount, 3);
+}
+
+TEST_F(Files, AddedDocumentsBringAllTheirLayers)
+{
+    TqzImageVcl source;
+    source.CreatePicLayers(true, clWhite, 24, 10, 10);
+    source.AddLayerFromBitmap(TBitmap(4, 4));
+    source.Layers[1].lx = 3;
+    source.Layers[1].Transparency = 0.5;
+    source.Layers[1].nShow = false;
+    source.AddLayerFromBitmap(TBitmap(10, 10));
+    source.Layers[2].nType = lkInvert;
+    source.Layers[2].UseMark = true;
+    source.Layers[2].Mark = TBitmap(10, 10);
+    ASSERT_TRUE(SaveTokvlFileWithZlib(source, Path("a.kvl")));
+
+    qzLoadBitmap(main, TBitmap(40, 20));
+    ASSERT_TRUE(main.AddFileLayer(Path("a.kvl")));
+    ASSERT_EQ(Image().LayerCount, 4);
+    EXPECT_EQ(Image().Layers[2].lx, 3);
+    EXPECT_EQ(Image().Layers[2].Transparency, 0.5);
+    EXPECT_TRUE(Image().Layers[2].nShow);
+    EXPECT_EQ(Image().Layers[3].nType, lkInvert);
+    EXPECT_EQ(Image().Layers[3].Mark.Width(), 40); // covers the new canvas
+    for (int layers = 3; layers > 0; --layers) {
+        main.ActiveDocument()->UnDoHistory();
+        EXPECT_EQ(Image().LayerCount, layers);
+    }
+}
+
+TEST_F(Files, NewImagesFollowTheChoices)
+{
+    answer = [](QDialog& dialog) {
+        dialog.findChild<TSpinEdit*>("SpinEdit1")->SetValue(300);
+        dialog.findChild<QComboBox*>("Cb1")->setCurrentIndex(1);
+        dialog.findChild<QComboBox*>("CB2")->setCurrentIndex(1);
+        dialog.findChild<QLineEdit*>("Edit1")->setText("10");
+        dialog.findChild<QLineEdit*>("Edit2")->setText("15");
+        dialog.findChild<QRadioButton*>("Rb3")->setChecked(true);
+        dialog.accept();
+        return dialog.result();
+    };
+    main.RunItem("N1");
+    EXPECT_EQ(Image().PicWidth, 1181);
+    EXPECT_EQ(Image().PicHeight, 1772);
+    EXPECT_EQ(Image().PicDPI, 300);
+    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[0], 0);
+    EXPECT_FALSE(main.ActiveDocument()->docchanged);
+    EXPECT_TRUE(main.ActiveDocument()->windowTitle().startsWith("未命名 "));
+    EXPECT_EQ(RegReadStr("New", "Height", {}), "15");
+
+    // No memory, then no area.
+    answer = [](QDialog& dialog) {
+        dialog.findChild<QLineEdit*>("Edit1")->setText("999999");
+        dialog.findChild<QLineEdit*>("Edit2")->setText("999999");
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("N1");
+    TfrmNew dialog(nullptr, {.Width = "0.01", .WidthUnit = 1});
+    dialog.accept();
+    EXPECT_EQ(dialog.result(), QDialog::Rejected);
+    EXPECT_THAT(messages,
+                ElementsAre("创建图像失败！", "面积为 0 的图像是不存在的，请输入正确的图像宽度和高度。"));
+    EXPECT_EQ(main.Documents().size(), 1u);
+    EXPECT_EQ(RegReadStr("New", "Height", {}), "15");
+}
+
+TEST(NewImage, KeepsThePixelsInOtherUnits)
+{
+    TfrmNew dialog(nullptr, {.Width = "400", .Height = "300", .DPI = 300});
+    auto* units = dialog.findChild<QComboBox*>("Cb1");
+    emit units->activated(1);
+    EXPECT_EQ(dialog.Values().Width, "3.38666666666667");
+    EXPECT_EQ(dialog.Values().HeightUnit, 1);
+    emit units->activated(0);
+    EXPECT_EQ(dialog.Values().Height, "300");
+    EXPECT_EQ(LengthInPixels("12.5", 0, 96), 13);
+}
+
+TEST(NewImage, ReusesDeletedPresets)
+{
+    const TNewImage image{.Width = "7", .Height = "8", .WidthUnit = 3, .HeightUnit = 3, .Background = 2};
+    SavePreset("甲", image);
+    SavePreset("乙", {});
+    EXPECT_EQ(FindPreset("甲", {}), image);
+    DeletePreset("甲");
+    EXPECT_FALSE(FindPreset("甲", {}));
+    SavePreset("丙", image);
+    EXPECT_EQ(PresetNames().mid(PresetNames().size() - 2), (QStringList{"丙", "乙"}));
+}
+
+TEST(Gif, KeyColourHasAnEntryOfItsOwn)
+{
+    TBitmap picture(64, 8);
+    for (int y = 0; y < 8; ++y)
+        for (int x = 8; x < 64; ++x)
+            picture.Pixels(y)[x] = {uint8_t(4 * x), uint8_t(30 * y), uint8_t(255 - x)};
+    for (const auto colors :
+         {TGifChoice::System, TGifChoice::Greys, TGifChoice::Optimized, TGifChoice::Given})
+        for (const bool dither : {false, true}) {
+            const TGIFImage gif = BuildGif(picture, {colors, TBitmap::GreyPalette(), dither, true, clWhite});
+            const TGIFFrame& frame = gif.Frames[0];
+            for (int x = 0; x < 64; ++x)
+                EXPECT_EQ(frame.Image.Row(5)[x] == frame.TransparentIndex, x < 8) << colors << ' ' << x;
+        }
+}
+
+TEST(Palette, FewColoursGetTheirShades)
+{
+    TBitmap picture(10, 10);
+    picture.FillColor(ColorOf(255, 0, 0));
+    const TPalette red = BuildOptimizedPalette(picture);
+    EXPECT_EQ(red[0], ColorOf(255, 0, 0));
+    EXPECT_EQ(red[1], ColorOf(240, 0, 0));
+    EXPECT_EQ(red[254], ColorOf(240, 0, 0));
+    EXPECT_EQ(red[255], clWhite);
+    picture.FillColor(clBlack);
+    EXPECT_EQ(BuildOptimizedPalette(picture)[254], clBlack);
+}
+
+TEST_F(Files, TheLatestTenAreRemembered)
+{
+    for (int i = 0; i < 12; ++i)
+        AddFileHistory(main, Write(QString("&%1.png").arg(i), "123456"));
+    AddFileHistory(main, Path("&5.png"));
+    AddFileHistory(main, Write("IMG_EDIT.bmpt", "123456"));
+    const auto items = main.PopupMenu("N195")->actions();
+    ASSERT_EQ(items.size(), 10);
+    EXPECT_EQ(items[0]->text(), "&0. " + Path("&&5.png"));
+    EXPECT_EQ(items[9]->data(), Path("&2.png"));
+    EXPECT_EQ(RegReadStr("FileList", "1", {}), "&1. " + Path("&11.png"));
 }

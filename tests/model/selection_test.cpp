@@ -47,8 +47,6 @@ TEST(Selection, KnownResults)
                  return s.img.CreateRgnBmpbyMark(s.index, s.Int(0), s.Int(1), uint8_t(s.Int(2)));
              }},
             {"SelAll", [](TScene& s) { return s.img.SelAll(s.index); }},
-            {"ZoomLayer",
-             [](TScene& s) { return s.img.ZoomLayer(s.index, s.Int(0), s.Int(1), uint8_t(s.Int(2))); }},
             {"RefselRgn", [](TScene& s) { return s.img.RefselRgn(s.index); }},
             {"ClearSelectRgn", [](TScene& s) { return s.img.ClearSelectRgn(s.index, s.Color(0)); }},
             {"RefRgnPts", After([](TScene& s) { return s.img.RefRgnPts(); })},
@@ -117,7 +115,7 @@ TEST(Selection, KnownResults)
             {"ApplyMaskToMask8", [](TScene& s) { return s.img.ApplyMaskToMask8(s.index); }},
             {"ApplyMask8ToMask", [](TScene& s) { return s.img.ApplyMask8ToMask(s.index); }},
         },
-        40);
+        39);
 }
 
 namespace

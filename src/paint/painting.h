@@ -1,0 +1,27 @@
+#pragma once
+// What all painting tools share: where they paint, and how the result is recorded and shown.
+
+#include "docwindow/tool.h"
+#include "paint/stamping.h"
+
+namespace kvimage
+{
+// Tools paint on the current layer, or on its mask while the mask's thumbnail is open.
+bool PaintsOnMask(const TForm2& document);
+
+TPoint LayerPlace(const TForm2& document);
+// Where an event lies in the planes of the current layer.
+TPoint LayerPoint(const TForm2& document, const TToolEvent& event);
+
+// Records the step, lets `draw` change the planes and shows the result. Only the area changes; an empty one
+// stands for the whole layer.
+void PaintLayer(TForm2& document, const QString& name, const TRect& area,
+                const std::function<void(const TPaintPlanes& planes)>& draw);
+
+// The first half of it, for a mask that is drawn on during the drag, and the second.
+void Record(TForm2& document, const QString& name, const TRect& area);
+void ShowPainted(TForm2& document);
+
+// Shows a part of the composite, in picture coordinates.
+void ShowPart(TForm2& document, const TRect& part);
+}

@@ -1,0 +1,215 @@
+#include "paint/stamping.h"
+
+#include "docwindow/measure.h"
+#include "model/blend.h"
+#include "model/selection.h"
+#include "platform/numbers.h"
+#include "platform/random.h"
+#include "raster/resample.h"
+#include "raster/rotate.h"
+
+#include <cmath>
+
+namespace kvimage
+{
+namespace
+{
+// For each row under the stamp row(y) gives a function, which gets the pixels that take paint: their x, the
+// stamp's pixel and the selection there.
+template <class F>
+void UnderStamp(const TBitmap& stamp, TPoint centre, const TBitmap& plane, const TSelRgn* sel, TPoint place,
+                F row)
+{
+    const TRect box = stamp.Box().Moved(centre.x - stamp.Width() / 2, centre.y - stamp.Height() / 2);
+    TRect area = Intersection(box, plane.Box());
+    if (sel)
+        area = Intersection(area, MaskFrame(*sel).Moved(-place.x, -place.y));
+    for (int y = area.top; y < area.bottom; ++y) {
+        const TPixel32* tip = stamp.Pixels32(y - box.top) + (area.left - box.left);
+        const uint8_t* selected =
+            sel ? sel->nRgn.Row(y + place.y - sel->Ly) + (area.left + place.x - sel->Lx) : nullptr;
+        auto pixel = row(y);
+        for (int x = area.left; x < area.right; ++x, ++tip) {
+            const int value = selected ? *selected++ : 255;
+            if (tip->a && value)
+                pixel(x, *tip, value);
+        }
+    }
+}
+
+// The share of the paint where the ground has an alpha already, and the alpha that follows. TReal is the
+// precision that the steps keep.
+template <class TReal> TReal Share(int coverage, double selected, double opacity, int& alpha)
+{
+    const TReal t = coverage / 255.0 * opacity * selected;
+    const double a = coverage * selected;
+    const TReal f = (1 - alpha / 255.0) * a / (a + alpha);
+    alpha = std::min(255, Round(alpha * (1.0 - t) + a * opacity));
+    return t + (1.0 - t) * f;
+}
+
+void Blend(TPixel32 paint, TPixel& ground, float share, uint8_t mode)
+{
+    AcPixel({paint.b, paint.g, paint.r}, ground, share, mode);
+}
+}
+
+void TStamper::Resize(int width, int height)
+{
+    const auto to = [](TBitmap& bitmap, int w, int h) {
+        TBitmap resized;
+        if (!Resample32(bitmap, resized, w, h))
+            throw std::bad_alloc();
+        bitmap = std::move(resized);
+    };
+    if (nPenWidth == width && nPenHeight == height)
+        return;
+    if (!nOldPenBmp.Empty())
+        to(nOldPenBmp, std::max(1, Round(double(nOldPenBmp.Width()) * width / nPenWidth)),
+           std::max(1, Round(double(nOldPenBmp.Height()) * height / nPenHeight)));
+    to(penbmp, width, height);
+    nPenWidth = width;
+    nPenHeight = height;
+}
+
+void TStamper::Restart()
+{
+    nPenIdx = nPenOldRev = stamps = 0;
+}
+
+TRect TStamper::Reach(TPoint centre) const
+{
+    int width = penbmp.Width() / 2 + 1, height = penbmp.Height() / 2 + 1;
+    if (Variation.nPenRevSpace != 0)
+        width = height = int(std::hypot(width, height)) + 2;
+    width += std::abs(Variation.nPenRndX);
+    height += std::abs(Variation.nPenRndY);
+    return {centre.x - width, centre.y - height, centre.x + width, centre.y + height};
+}
+
+void TStamper::TakeCell()
+{
+    const int cols = nOldPenBmp.Width() / nPenWidth, rows = nOldPenBmp.Height() / nPenHeight;
+    if (cols <= 1 && rows <= 1)
+        nPenIdx = 1;
+    else if (Variation.nPenRndBrush)
+        nPenIdx = 1 + Random(cols * rows);
+    else
+        nPenIdx = nPenIdx < cols * rows ? nPenIdx + 1 : 1;
+    const int left = (nPenIdx - 1) % std::max(cols, 1) * nPenWidth,
+              top = (nPenIdx - 1) / std::max(cols, 1) * nPenHeight;
+    const TRect cell = Intersection(nOldPenBmp.Box(), {left, top, left + nPenWidth, top + nPenHeight});
+    for (int y = cell.top; y < cell.bottom; ++y)
+        std::copy_n(nOldPenBmp.Pixels32(y) + left, cell.Width(), penbmp.Pixels32(y - top));
+}
+
+void TStamper::TakeColor()
+{
+    const auto near = [](int channel, int spread) {
+        return spread >= 255 ? uint8_t(Random(256)) : Clamp255(channel + Random(spread) - Random(spread));
+    };
+    const uint8_t r = near(RedOf(Color), Variation.nPenRndRed),
+                  g = near(GreenOf(Color), Variation.nPenRndGreen),
+                  b = near(BlueOf(Color), Variation.nPenRndBlue);
+    for (int y = 0; y < penbmp.Height(); ++y)
+        for (int x = 0; x < penbmp.Width(); ++x) {
+            TPixel32& pixel = penbmp.Pixels32(y)[x];
+            pixel = {b, g, r, pixel.a};
+        }
+}
+
+int TStamper::NextAngle(TPoint from, TPoint to)
+{
+    const int step = Variation.nPenRevSpace;
+    if (Variation.nPenRevOrder == TPenVariation::FromPress)
+        return from == to ? 0 : -Round(LineAngle(from, to));
+    const int angle = Variation.nPenRevOrder == TPenVariation::AtRandom ? Random(361) : nPenOldRev;
+    nPenOldRev = (angle + step) % 360;
+    return angle;
+}
+
+const TStamper::TWeight& TStamper::Weight(int coverage, int alpha)
+{
+    TWeight* const row = weights.data() + alpha * 256;
+    if (!known[alpha]) {
+        for (int a = 1; a < 256; ++a) {
+            int after = alpha;
+            row[a].share = exact ? float(Share<double>(a, 1, opacity / 100.0, after))
+                                 : Share<float>(a, 1, opacity / 100.0, after);
+            row[a].alpha = uint8_t(after);
+        }
+        known[alpha] = true;
+    }
+    return row[coverage];
+}
+
+void TStamper::DrawBmpToBmp(const TPaintPlanes& planes, TPoint centre, int TMD, uint8_t mode)
+{
+    if (!nOldPenBmp.Empty())
+        TakeCell();
+    if (Variation.nPenRndColor)
+        TakeColor();
+    if (const int most = Variation.nPenRndX)
+        centre.x += Random(2 * most) - most;
+    if (const int most = Variation.nPenRndY)
+        centre.y += Random(2 * most) - most;
+    TBitmap turned;
+    if (Variation.nPenRevSpace != 0) {
+        const TPoint place{centre.x + planes.Place.x, centre.y + planes.Place.y};
+        const int angle = NextAngle(Press, place);
+        if (angle % 360 != 0 && !Revolvebmp32Bit(penbmp, turned, angle, 0))
+            turned = {};
+    }
+    const TBitmap& stamp = turned.Empty() ? penbmp : turned;
+    ++stamps;
+    if (TMD == 0)
+        return;
+    if (const bool within = planes.Sel; opacity != TMD || exact != within) {
+        weights.resize(256 * 256);
+        known = {};
+        opacity = TMD;
+        exact = within;
+    }
+    UnderStamp(stamp, centre, planes.Pixels, planes.Sel, planes.Place, [&](int y) {
+        if (mode == bmDissolve)
+            SeedDissolve(stamps, centre.x, y);
+        TPixel* const ground = planes.Pixels.Pixels(y);
+        uint8_t* const alpha = planes.Alpha ? planes.Alpha->Row(y) : nullptr;
+        return [=, this](int x, TPixel32 paint, int selected) {
+            if (selected == 255) {
+                const TWeight& weight = Weight(paint.a, alpha ? alpha[x] : 255);
+                Blend(paint, ground[x], weight.share, mode);
+                if (alpha)
+                    alpha[x] = weight.alpha;
+                return;
+            }
+            int after = alpha ? alpha[x] : 255;
+            Blend(paint, ground[x], float(Share<double>(paint.a, selected / 255.0, TMD / 100.0, after)),
+                  mode);
+            if (alpha)
+                alpha[x] = uint8_t(after);
+        };
+    });
+}
+
+void TStamper::ErasureToBmp(const TPaintPlanes& planes, TPoint centre, int TMD) const
+{
+    UnderStamp(penbmp, centre, *planes.Alpha, planes.Sel, planes.Place, [&](int y) {
+        uint8_t* const alpha = planes.Alpha->Row(y);
+        return [=, within = planes.Sel != nullptr](int x, TPixel32 tip, int selected) {
+            const double share =
+                within ? selected / 255.0 * TMD / 100 * tip.a / 255 : tip.a / 255.0 * TMD / 100;
+            alpha[x] = uint8_t(Round(alpha[x] * (1 - share)));
+        };
+    });
+}
+
+void TStamper::DrawPenBmpTotmpBmp(TBitmap& plane, TPoint centre) const
+{
+    plane.SetBits(8);
+    UnderStamp(penbmp, centre, plane, nullptr, {}, [&](int y) {
+        uint8_t* const row = plane.Row(y);
+        return [=](int x, TPixel32 tip, int) { row[x] = uint8_t(std::min(255, row[x] + tip.a)); };
+    });
+}
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "platform/geometry.h"
+#include "platform/numbers.h"
+
+#include <vector>
+
+namespace kvimage
+{
+// Calls at(point) for the stamps on the way of the pointer from one position to the next: one at each
+// multiple of the spacing along the longer side. Without a spacing, or when the way is no longer, one at its
+// end.
+template <class F> void Between(TPoint from, TPoint to, TPoint spacing, F at)
+{
+    const int dx = to.x - from.x, dy = to.y - from.y, across = std::abs(dx), down = std::abs(dy);
+    if (spacing.x == 0 || (across <= spacing.x && down <= spacing.y)) {
+        at(to);
+        return;
+    }
+    const int length = std::max(across, down), step = across >= down ? spacing.x : spacing.y;
+    for (int i = step; i <= length; i += step)
+        at(TPoint{Round(from.x + double(dx) * i / length), Round(from.y + double(dy) * i / length)});
+}
+
+// The positions of the pointer. A list that is full keeps taking the newest one for its last.
+class TStrokePoints
+{
+public:
+    static constexpr std::size_t Most = 20000;
+
+    void Start(TPoint first) { penpts = {first}; }
+    void Add(TPoint point)
+    {
+        if (penpts.size() == Most)
+            penpts.pop_back();
+        penpts.push_back(point);
+    }
+    const std::vector<TPoint>& All() const { return penpts; }
+    TPoint Last() const { return penpts.back(); }
+
+private:
+    std::vector<TPoint> penpts;
+};
+}

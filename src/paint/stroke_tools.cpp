@@ -1,0 +1,191 @@
+// Brush and eraser: stamps along the way of the pointer. During the drag they lie on the composite alone; the
+// release sets them down again on the layer.
+
+#include "docwindow/selecting.h"
+#include "docwindow/state.h"
+#include "model/blend.h"
+#include "paint/brush_style.h"
+#include "paint/painting.h"
+#include "paint/stroke.h"
+#include "shell/main_window.h"
+#include "ui/cursors.h"
+#include "ui/message.h"
+
+#include <QFile>
+
+namespace kvimage
+{
+namespace
+{
+class TStrokeTool : public TTool
+{
+public:
+    // With Shift a straight stroke from the last press.
+    void Press(TForm2& document, const TToolEvent& event) override
+    {
+        std::optional<TPoint>& anchor = document.state->anchor;
+        const TPoint press = RealPoint(document, event);
+        const bool straight = event.Shift & Qt::ShiftModifier && anchor;
+        if (Start(document, straight ? *anchor : press, event.Options) && straight) {
+            Follow(document, press, event.Options);
+            Release(document, event);
+        }
+        anchor = press;
+    }
+
+    void Move(TForm2& document, const TToolEvent& event) override
+    {
+        document.View().viewport()->setCursor(NamedCursor(Cursor));
+        if (dn)
+            Follow(document, RealPoint(document, event), event.Options);
+    }
+
+    void Release(TForm2& document, const TToolEvent& event) override
+    {
+        if (!std::exchange(dn, false))
+            return;
+        stamper.Restart();
+        const bool onmask = PaintsOnMask(document);
+        PaintLayer(document, StepName(document, onmask), Area(), [&](const TPaintPlanes& planes) {
+            TPoint last = points.All()[0];
+            for (const TPoint point : points.All()) {
+                Between(last, point, Spacing(event.Options),
+                        [&](TPoint at) { Stamp(planes, at, event.Options, onmask); });
+                last = point;
+            }
+        });
+        stamper = {};
+    }
+
+    bool Busy() const override { return dn; }
+    void Finish(TForm2& document) override
+    {
+        if (std::exchange(dn, false))
+            document.RefreshAll();
+    }
+
+protected:
+    explicit TStrokeTool(TCursorId cursor) : Cursor(cursor) {}
+
+    virtual TStamper Tip(TForm2& document, const TToolOptions& options) const = 0;
+    virtual QString StepName(const TForm2& document, bool onmask) const = 0;
+    virtual void Stamp(const TPaintPlanes& planes, TPoint at, const TToolOptions& options, bool onmask) = 0;
+
+    TStamper stamper;
+
+private:
+    // The points are those of the layer.
+    bool Start(TForm2& document, TPoint press, const TToolOptions& options)
+    {
+        if (!QFile::exists(options.BrushFile))
+            return false;
+        try {
+            stamper = Tip(document, options);
+        } catch (const TStyleError& error) {
+            ShowMessage(&document, error.what(), QMessageBox::Critical);
+            return false;
+        }
+        dn = true;
+        place = LayerPlace(document);
+        stamper.Press = press;
+        points.Start({press.x - place.x, press.y - place.y});
+        Preview(document, {points.Last()}, options);
+        return true;
+    }
+
+    void Follow(TForm2& document, TPoint pointer, const TToolOptions& options)
+    {
+        const TPoint spacing = Spacing(options), from = points.Last(),
+                     to{pointer.x - place.x, pointer.y - place.y};
+        if (spacing.x != 0 && std::abs(to.x - from.x) < spacing.x && std::abs(to.y - from.y) < spacing.y)
+            return;
+        std::vector<TPoint> added;
+        Between(from, to, spacing, [&](TPoint at) {
+            points.Add(at);
+            added.push_back(at);
+        });
+        Preview(document, added, options);
+    }
+
+    void Preview(TForm2& document, const std::vector<TPoint>& added, const TToolOptions& options)
+    {
+        TRect changed;
+        for (const TPoint point : added) {
+            const TPoint at{point.x + place.x, point.y + place.y};
+            stamper.DrawBmpToBmp({document.qzImg->ShowBmp}, at, options.BrushOpacity, options.BrushMode);
+            changed = United(changed, stamper.Reach(at));
+        }
+        ShowPart(document, changed);
+    }
+
+    TPoint Spacing(const TToolOptions& options) const
+    {
+        const auto step = [&](int size) { return std::max(1, Round(size / 100.0 * options.BrushSpacing)); };
+        return options.BrushSpacing == 0 ? TPoint{}
+                                         : TPoint{step(stamper.nPenWidth), step(stamper.nPenHeight)};
+    }
+
+    TRect Area() const
+    {
+        TRect area;
+        for (const TPoint point : points.All())
+            area = United(area, stamper.Reach(point));
+        return area;
+    }
+
+    const TCursorId Cursor;
+    bool dn = false;
+    TStrokePoints points;
+    TPoint place; // of the layer
+};
+
+class TBrushTool : public TStrokeTool
+{
+public:
+    TBrushTool() : TStrokeTool(crDraw) {}
+
+protected:
+    TStamper Tip(TForm2& document, const TToolOptions& options) const override
+    {
+        TStamper stamper = BrushOf(options);
+        document.state->variation = stamper.Variation;
+        return stamper;
+    }
+    QString StepName(const TForm2&, bool) const override { return "画笔"; }
+    void Stamp(const TPaintPlanes& planes, TPoint at, const TToolOptions& options, bool) override
+    {
+        stamper.DrawBmpToBmp(planes, at, options.BrushOpacity, uint8_t(options.BrushMode));
+    }
+};
+
+const TToolRow brush{21, [] { return std::make_unique<TBrushTool>(); }};
+
+// Takes from the layer's alpha; a mask is painted black. Its stamps vary as those of the last brush stroke.
+class TEraser : public TStrokeTool
+{
+public:
+    TEraser() : TStrokeTool(crEraser) {}
+
+protected:
+    TStamper Tip(TForm2& document, const TToolOptions& options) const override
+    {
+        TStamper stamper = EraserOf(options, PaintsOnMask(document) ? clBlack : options.BackColor);
+        stamper.Variation = document.state->variation;
+        return stamper;
+    }
+    QString StepName(const TForm2& document, bool onmask) const override
+    {
+        return onmask && document.qzImg->SelRgn.nSeled ? "画笔" : "橡皮";
+    }
+    void Stamp(const TPaintPlanes& planes, TPoint at, const TToolOptions& options, bool onmask) override
+    {
+        if (onmask)
+            stamper.DrawBmpToBmp(planes, at, options.BrushOpacity, bmNormal);
+        else
+            stamper.ErasureToBmp(planes, at, options.BrushOpacity);
+    }
+};
+
+const TToolRow eraser{15, [] { return std::make_unique<TEraser>(); }};
+}
+}
