@@ -210,6 +210,7 @@ bool LayerPJBluerWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, 
 
 // ---- grain.cpp: wind, oil paint, mosaic, noise, spray
 
+// The wind blows `value` thousandths of a pixel into the next one, to one of eight sides.
 bool LayerJFXG(TqzImageVcl& img, int index, int value, uint8_t opn);
 bool LayerYouhuaXG(TqzImageVcl& img, int index);
 bool LayerYouhuaXGWithSelrgn(TqzImageVcl& img, int index);
@@ -223,14 +224,19 @@ bool LayerSprayWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, co
 
 // ---- displacement.cpp: tiles, offset, cast shadow, mirrors
 
+// `value` tiles on each side, moved by up to rl of their size. Between them opn 0 shows Cor, 1 the picture
+// inverted, 2 nothing, else the picture.
 bool LayertoPinTie(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value, double rl, TColor Cor,
                    uint8_t opn);
 bool LayertoPinTieWithSelrgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value, double rl,
                              TColor Cor, uint8_t opn);
+// The uncovered area: Opn 0 is filled from the opposite side, 1 with the edge pixels, 2 with Cor, else as it
+// was.
 bool LayerToWeiyi(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Vx, int Vy, TColor Cor,
                   uint8_t Opn);
 bool LayerToWeiyiWithSelRgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Vx, int Vy, TColor Cor,
                             uint8_t Opn);
+// The layer grows by the way of its shadow; TM is the shadow's opacity from 0 to 1.
 bool LayerTouying(TqzImageVcl& img, int Index, const TBitmap& srcbmp, int Vx, int Vy, TColor Cor, double TM);
 bool LayerJingxiangH(TqzImageVcl& img, int index);
 bool LayerJingxiangV(TqzImageVcl& img, int index);
@@ -243,9 +249,14 @@ bool LayerJingXiangVR2(TqzImageVcl& img, int index);
 
 bool TextureToLayer(TqzImageVcl& img, int index, const TBitmap& Srcbmp);
 bool TextureToLayerWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp);
+// Left and right edge fade into each other (opn 0), top and bottom (1), both (2); 3 joins opposite quarters.
+// nvalue is the width of the edge, ntm the opacity in percent.
 bool LayerWFTile(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int opn,
                  int nvalue, int ntm);
+// The layer filled with pictures of itself, 1 / value as large.
 bool LayerTile(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int value);
+// Dots nwidth wide with a margin of nheight around them; lines nwidth thick and nheight apart, vertical
+// unless nStyle is 0.
 bool LayerAddDianZhen(TqzImageVcl& img, int index, int nwidth, int nheight, TColor nColor, int nAlpha);
 bool LayerAddDianZhenWithSelrgn(TqzImageVcl& img, int index, int nwidth, int nheight, TColor nColor,
                                 int nAlpha);
@@ -256,10 +267,13 @@ bool LayerAddChouXianWithSelrgn(TqzImageVcl& img, int index, int nwidth, int nhe
 
 // ---- distortion.cpp, streaks.cpp: distortions, blurs along a way; they move the alpha plane too
 
+// Value is the height of the waves. What they uncover repeats the picture or, with useBkCor, becomes BKCor,
+// clear with NoBk.
 bool LayerWave(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& SrcBmp2, int XDiv,
                int YDiv, int Value, bool useBkCor, bool NoBk, TColor BKCor);
 bool LayerWaveWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& SrcBmp2,
                          int XDiv, int YDiv, int Value, bool useBkCor, bool NoBk, TColor BKCor);
+// Value: the radius by the layer's width; for the twist the way in pixels that turns by one radian.
 bool LayerFishEyeEff(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& Srcbmp2,
                      double Value);
 bool LayerFishEyeEffWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& Srcbmp2,
@@ -267,10 +281,12 @@ bool LayerFishEyeEffWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbm
 bool LayerTwist(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& Srcbmp2, int Value);
 bool LayerTwistWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& Srcbmp2,
                           int Value);
+// Value pixels along an angle from -90 to 90 degrees.
 bool LayerDtBlur(TqzImageVcl& img, int index, int AngleV, int Value, const TBitmap& Srcbmp1,
                  const TBitmap& Srcbmp2);
 bool LayerDtBlurWithSelRgn(TqzImageVcl& img, int index, int AngleV, int Value, const TBitmap& Srcbmp1,
                            const TBitmap& Srcbmp2);
+// The mean of Value pixels, the centre moved by (Vx, Vy) from the middle; reside repeats the edge pixels.
 bool LayerZoomBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int Value,
                    int Vx, int Vy, bool reside);
 bool LayerZoomBlurWithSelrgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1,

@@ -238,8 +238,8 @@ bool OnSelectedBox(TqzImageVcl& img, int index,
 bool Restore(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap* alpha = nullptr);
 
 // ---- Effects that move pixels take the alpha plane along. They see both as one 32-bit picture and are
-//     TPixel32 effect(const TSpot32& spot)    or, where a run of pixels is faster than one by one,
-//     void effect(const TRun& run)            which rewrites run.pixels.
+//     TPixel32 effect(const TSpot32& spot)    or, where many pixels together are faster,
+//     void effect(const TTile& tile)          which rewrites tile.pixels.
 
 struct TSpot32
 {
@@ -258,12 +258,12 @@ inline TPixel32 AcrossColumn(const TSpot32& spot)
     return spot.source.Pixels32(spot.source.Height() - 1 - spot.y)[spot.x];
 }
 
-struct TRun
+struct TTile
 {
-    static constexpr int Longest = 64;
+    static constexpr int Side = 64;
     const TBitmap& source;
-    int x, y, count;
-    TPixel32* pixels; // the layer at these places
+    int x, y, width, height;
+    TPixel32 (*pixels)[Side]; // the layer at these places, row by row
 };
 
 // The layer exists, its planes and both sources have one size.
@@ -273,21 +273,23 @@ bool Fits(const TqzImageVcl& img, int index, const TBitmap& colors, const TBitma
 template <class F>
 void Rewrite(const TBitmap& source, TBitmap& colors, TBitmap& alpha, int threads, const F& effect)
 {
-    constexpr int TileHeight = 32;
     RunBands(colors.Height(), threads, [&](int top, int bottom) {
-        TPixel32 pixels[TRun::Longest];
-        for (; top < bottom; top += TileHeight) {
-            for (int left = 0; left < colors.Width(); left += TRun::Longest) {
-                for (int y = top; y < std::min(top + TileHeight, bottom); ++y) {
-                    const TRun run{source, left, y, std::min(TRun::Longest, colors.Width() - left), pixels};
-                    JoinRow(colors.Pixels(y) + left, alpha.Row(y) + left, pixels, run.count);
-                    if constexpr (std::is_invocable_v<const F&, const TRun&>)
-                        effect(run);
-                    else
-                        for (int i = 0; i < run.count; ++i)
-                            pixels[i] = effect(TSpot32{source, left + i, y, pixels[i]});
-                    SplitRow(pixels, colors.Pixels(y) + left, alpha.Row(y) + left, run.count);
-                }
+        TPixel32 pixels[TTile::Side][TTile::Side];
+        for (int y = top; y < bottom; y += TTile::Side) {
+            for (int x = 0; x < colors.Width(); x += TTile::Side) {
+                const int width = std::min(TTile::Side, colors.Width() - x),
+                          height = std::min(TTile::Side, bottom - y);
+                const TTile tile{source, x, y, width, height, pixels};
+                for (int i = 0; i < height; ++i)
+                    JoinRow(colors.Pixels(y + i) + x, alpha.Row(y + i) + x, pixels[i], width);
+                if constexpr (std::is_invocable_v<const F&, const TTile&>)
+                    effect(tile);
+                else
+                    for (int i = 0; i < height; ++i)
+                        for (int j = 0; j < width; ++j)
+                            pixels[i][j] = effect(TSpot32{source, x + j, y + i, pixels[i][j]});
+                for (int i = 0; i < height; ++i)
+                    SplitRow(pixels[i], colors.Pixels(y + i) + x, alpha.Row(y + i) + x, tile.width);
             }
         }
     });

@@ -113,10 +113,11 @@ bool LayerWFTile(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitm
         Both,
         Rhombus
     };
-    const int width = srcbmp.Width(), height = srcbmp.Height(), radius = std::min(nvalue / 2, 200);
+    const int width = srcbmp.Width(), height = srcbmp.Height(), edge = std::max(nvalue, 0),
+              radius = std::min(edge / 2, 200);
     const float opacity = ntm / 100.0;
-    if (!Fits(img, index, srcbmp, srcbmp1) || ((opn == Horizontal || opn == Both) && nvalue > width / 2) ||
-        ((opn == Vertical || opn == Both) && nvalue > height / 2))
+    if (!Fits(img, index, srcbmp, srcbmp1) || ((opn == Horizontal || opn == Both) && edge > width / 2) ||
+        ((opn == Vertical || opn == Both) && edge > height / 2))
         return false;
     return Attempt([&] {
         const auto fade = [&](const TRect& black, TSize part, TPixel32 (*into)(const TSpot32&)) {
@@ -125,10 +126,10 @@ bool LayerWFTile(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitm
             return OnPlanes(img, index, srcbmp, srcbmp1, Faded(mask, opacity, part, into, opn == Horizontal));
         };
         const auto down = [&] {
-            return fade({0, nvalue, width, height - nvalue}, {width, 2 * nvalue}, AcrossColumn);
+            return fade({0, edge, width, height - edge}, {width, 2 * edge}, AcrossColumn);
         };
         const auto across = [&] {
-            return fade({nvalue, 0, width - nvalue, height}, {2 * nvalue, height}, AcrossRow);
+            return fade({edge, 0, width - edge, height}, {2 * edge, height}, AcrossRow);
         };
         switch (opn) {
         case Horizontal:

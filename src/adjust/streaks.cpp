@@ -13,7 +13,8 @@ std::vector<TPoint> Line(int angle, int length)
 {
     const int slope = std::abs(angle), longer = Trunc(length / 2.0 + 0.5),
               shorter = Trunc(length / 2.0 - 0.5);
-    const bool falling = angle < 0 && slope<90, steep = slope> 45;
+    const bool falling = angle < 0 && angle > -90;
+    const bool steep = slope > 45;
     int reach = longer, across;
     if (slope == 45) {
         across = longer;
@@ -72,45 +73,58 @@ void MotionBlur(const TBitmap& source, TBitmap& target, const std::vector<TPoint
 
 // ---- Blurs around a centre: the mean of the places that a pixel passes on its way
 
-// Where a step of the way leads the pixels of a run: to start + unit * across + right, and down alike.
+// A step leads a pixel to its start + matrix * arm.
 struct TStep
 {
-    double across, right, down, below;
+    double xx, xy, yx, yy;
 };
 
-struct TWay
+// Starts and arms of the pixels of a tile, by column and by row.
+struct TArms
 {
-    double start[TRun::Longest] = {}, unit[TRun::Longest] = {}, top = 0;
-    std::vector<TStep> steps;
+    double startx[TTile::Side] = {}, starty[TTile::Side] = {}, armx[TTile::Side] = {}, army[TTile::Side] = {};
 };
 
-// Steps that lead outside take the nearest pixel on the edge or do not count.
-KV_FAST void MeanOfWay(const TRun& run, const TWay& way, bool repeat)
+// Steps that lead outside take the nearest pixel on the edge or do not count. The whole tile goes step by
+// step: its pixels stay together on their way, and in the cache.
+KV_FAST void MeanOfSteps(const TTile& tile, const TArms& arms, const std::vector<TStep>& steps, bool repeat)
 {
-    const int width = run.source.Width();
-    const double right = width - 1, bottom = run.source.Height() - 1;
-    const auto* const pixels = reinterpret_cast<const uint32_t*>(run.source.Row(0));
-    uint32_t b[TRun::Longest] = {}, g[TRun::Longest] = {}, r[TRun::Longest] = {}, a[TRun::Longest] = {},
-             counts[TRun::Longest] = {};
-    for (const TStep& step : way.steps) {
-        for (int i = 0; i < TRun::Longest; ++i) {
-            // Adding and taking away this number leaves the nearest integer, halves to even.
-            constexpr double shift = 6755399441055744;
-            const double x = way.start[i] + way.unit[i] * step.across + step.right + shift - shift,
-                         y = way.top + way.unit[i] * step.down + step.below + shift - shift;
-            const double inx = x < 0 ? 0 : x > right ? right : x, iny = y < 0 ? 0 : y > bottom ? bottom : y;
-            const uint32_t counted = repeat | ((x == inx) & (y == iny));
-            const uint32_t pixel = pixels[int(iny) * width + int(inx)] & -counted;
-            b[i] += pixel & 255;
-            g[i] += pixel >> 8 & 255;
-            r[i] += pixel >> 16 & 255;
-            a[i] += pixel >> 24;
-            counts[i] += counted;
+    constexpr int Side = TTile::Side;
+    const int width = tile.source.Width();
+    const double right = width - 1, bottom = tile.source.Height() - 1;
+    const auto* const pixels = reinterpret_cast<const uint32_t*>(tile.source.Row(0));
+    uint32_t b[Side][Side] = {}, g[Side][Side] = {}, r[Side][Side] = {}, a[Side][Side] = {},
+             counts[Side][Side] = {};
+    for (const TStep& step : steps) {
+        for (int i = 0; i < Side; ++i) {
+            const double downx = arms.army[i] * step.xy, downy = arms.army[i] * step.yy;
+            for (int j = 0; j < Side; ++j) {
+                // Adding and taking away this number leaves the nearest integer, halves to even.
+                constexpr double shift = 6755399441055744;
+                const double x = arms.startx[j] + arms.armx[j] * step.xx + downx + shift - shift,
+                             y = arms.starty[i] + arms.armx[j] * step.yx + downy + shift - shift;
+                const double inx = x < 0       ? 0
+                                   : x > right ? right
+                                               : x,
+                             iny = y < 0        ? 0
+                                   : y > bottom ? bottom
+                                                : y;
+                const uint32_t counted = repeat | ((x == inx) & (y == iny));
+                const uint32_t pixel = pixels[int(iny) * width + int(inx)] & -counted;
+                b[i][j] += pixel & 255;
+                g[i][j] += pixel >> 8 & 255;
+                r[i][j] += pixel >> 16 & 255;
+                a[i][j] += pixel >> 24;
+                counts[i][j] += counted;
+            }
         }
     }
-    for (int i = 0; i < run.count; ++i) {
-        const uint32_t n = counts[i];
-        run.pixels[i] = {uint8_t(b[i] / n), uint8_t(g[i] / n), uint8_t(r[i] / n), uint8_t(a[i] / n)};
+    for (int i = 0; i < tile.height; ++i) {
+        for (int j = 0; j < tile.width; ++j) {
+            const uint32_t n = counts[i][j];
+            tile.pixels[i][j] = {uint8_t(b[i][j] / n), uint8_t(g[i][j] / n), uint8_t(r[i][j] / n),
+                                 uint8_t(a[i][j] / n)};
+        }
     }
 }
 
@@ -123,46 +137,48 @@ int Centre(int length, int offset)
 // Each axis moves away from the centre for itself. The centre keeps what the layer holds.
 auto ZoomBlur(int count, int Vx, int Vy, bool repeat)
 {
-    return [=](const TRun& run) {
-        const int cx = Centre(run.source.Width(), Vx), cy = Centre(run.source.Height(), Vy);
+    std::vector<TStep> steps;
+    for (int step = 0; step < count; ++step)
+        steps.push_back({double(step), 0, 0, double(step)});
+    return [=](const TTile& tile) {
+        const int cx = Centre(tile.source.Width(), Vx), cy = Centre(tile.source.Height(), Vy);
         const auto speed = [](int place, int centre) {
             return place < centre ? -(1 - double(place) / centre) : double(place - centre) / centre;
         };
-        TWay way;
-        way.top = run.y;
-        for (int i = 0; i < run.count; ++i) {
-            way.start[i] = run.x + i;
-            way.unit[i] = speed(run.x + i, cx);
+        TArms arms;
+        for (int i = 0; i < TTile::Side; ++i) {
+            arms.startx[i] = tile.x + i;
+            arms.starty[i] = tile.y + i;
+            arms.armx[i] = speed(tile.x + i, cx);
+            arms.army[i] = speed(tile.y + i, cy);
         }
-        for (int step = 0; step < count; ++step)
-            way.steps.push_back({double(step), 0, 0, step * speed(run.y, cy)});
-        const bool keeps = run.y == cy && cx >= run.x && cx < run.x + run.count;
-        const TPixel32 centre = keeps ? run.pixels[cx - run.x] : TPixel32();
-        MeanOfWay(run, way, repeat);
-        if (keeps)
-            run.pixels[cx - run.x] = centre;
+        const bool keeps = TRect{tile.x, tile.y, tile.x + tile.width, tile.y + tile.height}.Contains(cx, cy);
+        TPixel32 unused, &centre = keeps ? tile.pixels[cy - tile.y][cx - tile.x] : unused;
+        const TPixel32 old = centre;
+        MeanOfSteps(tile, arms, steps, repeat);
+        centre = old;
     };
 }
 
 // Clockwise, degree by degree.
 auto RotationBlur(int count, int Vx, int Vy, bool repeat)
 {
-    std::vector<double> sine, cosine;
+    std::vector<TStep> steps;
     for (int degrees = 0; degrees < count; ++degrees) {
-        sine.push_back(std::sin(degrees * std::numbers::pi / 180));
-        cosine.push_back(std::cos(degrees * std::numbers::pi / 180));
+        const double angle = degrees * std::numbers::pi / 180, sine = std::sin(angle),
+                     cosine = std::cos(angle);
+        steps.push_back({cosine, -sine, sine, cosine});
     }
-    return [=](const TRun& run) {
-        const int cx = Centre(run.source.Width(), Vx), cy = Centre(run.source.Height(), Vy), dy = run.y - cy;
-        TWay way;
-        way.top = cy;
-        for (int i = 0; i < run.count; ++i) {
-            way.start[i] = cx;
-            way.unit[i] = run.x + i - cx;
+    return [=](const TTile& tile) {
+        const int cx = Centre(tile.source.Width(), Vx), cy = Centre(tile.source.Height(), Vy);
+        TArms arms;
+        for (int i = 0; i < TTile::Side; ++i) {
+            arms.startx[i] = cx;
+            arms.starty[i] = cy;
+            arms.armx[i] = tile.x + i - cx;
+            arms.army[i] = tile.y + i - cy;
         }
-        for (int step = 0; step < count; ++step)
-            way.steps.push_back({cosine[step], -(dy * sine[step]), sine[step], dy * cosine[step]});
-        MeanOfWay(run, way, repeat);
+        MeanOfSteps(tile, arms, steps, repeat);
     };
 }
 }

@@ -39,6 +39,18 @@ bool IsRectangle(const TSelRgn& sel)
            p[3].y == p[2].y && p[3].x == p[0].x;
 }
 
+void MakeRoundRect(TSelRgn& sel, TSize corners)
+{
+    if (IsRectangle(sel)) { // its corners lie around what is selected
+        const TPoint a = sel.nRgnPts[0], b = sel.nRgnPts[2];
+        sel.nRgnPts = {{std::min(a.x, b.x) + 1, std::min(a.y, b.y) + 1},
+                       {std::max(a.x, b.x), std::max(a.y, b.y)}};
+    }
+    sel.nType = skRoundRect;
+    sel.nX1 = corners.width;
+    sel.nY1 = corners.height;
+}
+
 // A selection from a plane of the current layer, where the layer lies.
 static bool SelectPlane(TqzImageVcl& img, const TBitmap& plane, uint8_t (*value)(TPixel))
 {
@@ -165,10 +177,22 @@ static void FinishOutline(TForm1& main)
         document->qzImgDblClick();
 }
 
+// 继续绘制: the menu closes and the outline goes on.
+static void ContinueOutline(TForm1&) {}
+
 static const TCommands commands{
-    {"N113Click", N113Click},     {"N112Click", N112Click},     {"A3Click", A3Click},
-    {"N337Click", N337Click},     {"N199Click", N199Click},     {"N283Click", N283Click},
-    {"N267Click", N267Click},     {"Alpha6Click", Alpha6Click}, {"D2Click", D2Click},
-    {"N380Click", FinishOutline}, {"N382Click", FinishOutline}, {"N383Click", FinishOutline},
+    {"N113Click", N113Click},
+    {"N112Click", N112Click},
+    {"A3Click", A3Click},
+    {"N337Click", N337Click},
+    {"N199Click", N199Click},
+    {"N283Click", N283Click},
+    {"N267Click", N267Click},
+    {"Alpha6Click", Alpha6Click},
+    {"D2Click", D2Click},
+    {"N380Click", FinishOutline},
+    {"N382Click", FinishOutline},
+    {"N383Click", FinishOutline},
+    {"ContinueOutline", ContinueOutline},
 };
 }

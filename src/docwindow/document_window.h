@@ -43,7 +43,9 @@ public:
 
     // What follows a change of a layer's pixels: its effects, the composite, the view, the palettes.
     void UpdateLayerChange(int LayerID);
-    // The same without effects: recomposes and repaints all.
+    // The same for layers that moved: their effects stay.
+    void LayersMoved(const std::vector<int>& layers);
+    // Recomposes and repaints all.
     void RefreshAll();
     // What follows a change of the selection: its outline, which marches as long as a selection exists.
     void SelectionChanged();
@@ -68,10 +70,10 @@ public:
     void ApplyMV(int& x, int& y) const;
 
     // transform.cpp: handles around the selection or the layer
-    void clearmvsh();                     // ends the transform
-    void ReSetSelrgn();                   // handles for the selection
-    void ReSetLayerSizeV();               // handles for the layers that move together
-    std::vector<int> GetLayerIDS() const; // the current layer first
+    void clearmvsh();                       // ends the transform
+    void ReSetSelrgn(bool content = false); // handles for the selection, or for the selected pixels too
+    void ReSetLayerSizeV();                 // handles for the layers that move together
+    std::vector<int> GetLayerIDS() const;   // the current layer first
 
     // The undo history. Each recorder is called before the change.
     TDocHistory& History() const;
@@ -130,6 +132,7 @@ private:
     void RunTool(void (TTool::*step)(TForm2&, const TToolEvent&), TPoint point, Qt::KeyboardModifiers shift,
                  Qt::MouseButton button);
     void ScrollAtEdge(const QPoint& position);
+    void FindHandle(TPoint point); // view coordinates
 
     // guides.cpp; points in view coordinates
     bool RulerEvent(TkvRuler& ruler, QEvent* event);

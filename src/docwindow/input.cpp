@@ -18,7 +18,7 @@
 
 namespace kvimage
 {
-constexpr int MoveTool = 4;
+constexpr int MoveTool = 4, FreeTransform = 101;
 
 // What completes an open outline.
 static const std::pair<const char*, std::vector<int>> FinishItems[] = {
@@ -43,7 +43,10 @@ bool TForm2::Busy() const
 TTool* TForm2::CurrentTool() const
 {
     TState& now = *state;
-    if (!Busy() && now.toolcode != ToolCode()) {
+    if (!Busy() && now.overhandle) {
+        now.tool = now.handles.get();
+        now.toolcode = -1;
+    } else if (!Busy() && now.toolcode != ToolCode()) {
         now.toolcode = ToolCode();
         const auto [slot, added] = now.tools.try_emplace(now.toolcode);
         if (added)
@@ -59,6 +62,13 @@ void TForm2::FinishTool()
     if (Busy())
         state->tool->Finish(*this);
     state->view->Update();
+}
+
+// Handles take the pointer before the tool does.
+void TForm2::FindHandle(TPoint point)
+{
+    if (!Busy())
+        state->overhandle = state->handles && state->handles->At(*this, point) >= 0;
 }
 
 // Runs a step of the current tool with the snapped point.
@@ -111,11 +121,12 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
             menu->popup(now.view->viewport()->mapToGlobal(position));
         return;
     }
+    FindHandle(point);
     const bool polygon = Busy() && (now.toolcode == 6 || now.toolcode == 13);
-    now.guide = polygon ? -1 : GuideAt(point);
+    now.guide = polygon || now.overhandle ? -1 : GuideAt(point);
     if (now.guide >= 0)
         return;
-    now.borrowed = !Busy() && ToolCode() != MoveTool && shift & Qt::ControlModifier;
+    now.borrowed = !Busy() && !now.overhandle && ToolCode() != MoveTool && shift & Qt::ControlModifier;
     now.pressed = true;
     now.smartlines.clear();
     RunTool(&TTool::Press, point, shift, button);
@@ -145,8 +156,9 @@ void TForm2::qzImgMouseMove(const QPoint& position, Qt::KeyboardModifiers shift)
     }
     if (std::exchange(now.overguide, false))
         now.view->viewport()->unsetCursor();
+    FindHandle(point);
     RunTool(&TTool::Move, point, shift, Qt::NoButton);
-    if (const int guide = Busy() ? -1 : GuideAt(point); guide >= 0) {
+    if (const int guide = Busy() || now.overhandle ? -1 : GuideAt(point); guide >= 0) {
         now.overguide = true;
         now.view->viewport()->setCursor(qzImg->CKLines[guide].Kind == 0 ? Qt::SplitVCursor
                                                                         : Qt::SplitHCursor);
@@ -164,8 +176,8 @@ void TForm2::qzImgMouseUp(const QPoint& position, Qt::KeyboardModifiers shift)
     if (!std::exchange(now.pressed, false))
         return;
     const TPoint point = now.view->ViewPoint(position);
-    // The click comes before the release: a transform that goes on shows its handles again afterwards.
-    if (!(shift & Qt::ControlModifier))
+    // A click beside the handles ends the transform, except that of layers, which goes on while they move.
+    if (!(shift & Qt::ControlModifier) && !now.overhandle && ToolCode() != FreeTransform)
         clearmvsh();
     RunTool(&TTool::Release, point, shift, Qt::LeftButton);
     // The tool comes back only while Ctrl is still held.
@@ -188,6 +200,11 @@ void TForm2::ScrollAtEdge(const QPoint& position)
 
 void TForm2::qzImgDblClick()
 {
+    if (ToolCode() == FreeTransform) {
+        clearmvsh();
+        SetToolCode(MoveTool);
+        return;
+    }
     RunTool(&TTool::DoubleClick, state->pointer, QGuiApplication::keyboardModifiers(), Qt::LeftButton);
 }
 

@@ -70,8 +70,7 @@ public:
     {
         if (!Busy())
             return;
-        UseInvertingPen(painter);
-        painter.drawPolyline(InView(*document.qzImg, points));
+        DrawDotted(painter, [&] { painter.drawPolyline(InView(*document.qzImg, points)); });
     }
 
 private:

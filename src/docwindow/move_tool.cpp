@@ -1,12 +1,14 @@
 #include "docwindow/document_window.h"
 #include "docwindow/rubber_band.h"
 #include "docwindow/selecting.h"
+#include "docwindow/transform.h"
 #include "model/selection.h"
-#include "platform/settings.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
 #include "ui/message.h"
 #include "ui/picture_view.h"
+
+#include <QScopedValueRollback>
 
 namespace kvimage
 {
@@ -72,7 +74,10 @@ public:
     {
         const TqzImageVcl& img = *document.qzImg;
         press = RealPoint(document, event);
+        if (event.Shift & Qt::ControlModifier && AndSelPoint(document, press))
+            return;
         moved = outlines = false;
+        most = Setting("Application", "MaxMoveAreaValue", 1000000);
         selection = IsSelected(img.SelRgn, press);
         start = {img.SelRgn.Lx, img.SelRgn.Ly};
         dn = selection || TakeLayers(document, event);
@@ -96,10 +101,8 @@ public:
     {
         if (!std::exchange(dn, false))
             return;
-        if (moved && selection)
-            document.docchanged = true;
         if (moved && !selection)
-            ShowMoved(document);
+            document.LayersMoved(Layers());
         if (document.ToolCode() == 101)
             document.ReSetLayerSizeV();
     }
@@ -108,7 +111,7 @@ public:
     void Finish(TForm2& document) override
     {
         if (std::exchange(dn, false) && moved && !selection)
-            ShowMoved(document);
+            document.LayersMoved(Layers());
     }
 
     void Paint(TForm2& document, QPainter& painter) override
@@ -152,9 +155,16 @@ private:
         if (!moved)
             document.AddSelrgnMoveHistory("移动选区");
         document.ApplyCKLineSel(place.x, place.y, shift);
-        document.qzImg->SelRgn.Lx = place.x;
-        document.qzImg->SelRgn.Ly = place.y;
-        document.View().Refresh();
+        TqzImageVcl& img = *document.qzImg;
+        img.SelRgn.Lx = place.x;
+        img.SelRgn.Ly = place.y;
+        if (!moved || ground.origin != img.View.origin || !ground.bitmap.SameSize(img.View.bitmap)) {
+            const QScopedValueRollback hidden(img.SelRgn.nSeled, false);
+            document.View().Refresh();
+            ground = img.View;
+        }
+        img.View.bitmap = ground.bitmap;
+        img.ReDrawSelRgn();
     }
 
     void MoveLayers(TForm2& document, TPoint place, Qt::KeyboardModifiers shift)
@@ -166,8 +176,7 @@ private:
         for (const auto& [layer, from] : layers)
             img.MoveLayer(layer, from.x + place.x - start.x, from.y + place.y - start.y, false);
         const TRect seen = Visible(img);
-        outlines =
-            int64_t(seen.Width()) * seen.Height() > RegReadInt("Application", "MaxMoveAreaValue", 1000000);
+        outlines = int64_t(seen.Width()) * seen.Height() > most;
         if (!outlines)
             ShowVisible(document);
     }
@@ -178,28 +187,24 @@ private:
             document.AddLayerMoveHistory("移动图层", layers[0].layer, false);
             return;
         }
-        std::vector<int> group;
-        for (const TMoved& one : layers)
-            group.push_back(one.layer);
-        document.AddLayerGroupMoveHistory("移动图层", group);
+        document.AddLayerGroupMoveHistory("移动图层", Layers());
     }
 
-    void ShowMoved(TForm2& document) const
+    std::vector<int> Layers() const
     {
-        document.docchanged = true;
-        document.RefreshAll();
-        for (const TMoved& one : layers) {
-            document.Main.updateLayerZoom(one.layer);
-            document.Main.updateLayerMarkZoom(one.layer);
-        }
-        document.Main.updateLayerInfo(document.qzImg->CurrID);
+        std::vector<int> indexes;
+        for (const TMoved& one : layers)
+            indexes.push_back(one.layer);
+        return indexes;
     }
 
     bool dn = false, moved = false;
     bool selection = false; // moves, not the layers
+    int most = 0;           // pixels that are composed at each step
     bool outlines = false;  // too much is visible to be composed at each step
     TPoint press, start;    // picture coordinates; where the moved thing was
     std::vector<TMoved> layers;
+    TView ground; // without the outline of the selection
 };
 
 const TToolRow move{{4, 101}, [] { return std::make_unique<TMoveTool>(); }};

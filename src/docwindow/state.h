@@ -2,6 +2,7 @@
 // What the source files of the document window share.
 
 #include "docwindow/document_window.h"
+#include "docwindow/transform.h"
 #include "paint/stamping.h"
 #include "ui/picture_view.h"
 #include "ui/ruler.h"
@@ -27,6 +28,8 @@ struct TForm2::TState
     std::map<int, std::unique_ptr<TTool>> tools;
     TTool* tool = nullptr; // the last one used
     int toolcode = 0;
+    std::unique_ptr<THandles> handles;   // of a transform
+    bool overhandle = false;             // they take the pointer
     bool borrowed = false;               // Ctrl at the press made it a move
     bool pressed = false;                // the tool has the left button
     TPoint pointer;                      // its last position, not snapped

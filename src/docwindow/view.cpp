@@ -60,8 +60,11 @@ void TForm2::BuildView()
     now.view->OnPaint = [this](QPainter& painter) {
         DrawCKLines(painter);
         painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
-        if (TTool* tool = CurrentTool())
+        TTool* const tool = CurrentTool();
+        if (tool && tool != state->handles.get())
             tool->Paint(*this, painter);
+        if (state->handles)
+            state->handles->Paint(*this, painter);
     };
     now.view->SetImage(qzImg.get());
     connect(now.view, &TPictureView::Moved, this, [this] {
@@ -181,12 +184,20 @@ void TForm2::SelTimerTimer()
     state->view->Update();
 }
 
+void TForm2::LayersMoved(const std::vector<int>& layers)
+{
+    docchanged = true;
+    RefreshAll();
+    for (const int layer : layers) {
+        Main.updateLayerZoom(layer);
+        Main.updateLayerMarkZoom(layer);
+    }
+    Main.updateLayerInfo(qzImg->CurrID);
+}
+
 void TForm2::UpdateLayerChange(int LayerID)
 {
     RefLayerEffects(*qzImg, LayerID);
-    RefreshAll();
-    Main.updateLayerZoom(LayerID);
-    Main.updateLayerMarkZoom(LayerID);
-    Main.updateLayerInfo(LayerID);
+    LayersMoved({LayerID});
 }
 }

@@ -7,7 +7,6 @@
 #include "filecmd/preview.h"
 #include "formats/layered_files.h"
 #include "platform/bmp.h"
-#include "raster/resample.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 
@@ -18,8 +17,7 @@ namespace kvimage
 constexpr int MoveTool = 4;
 static const QString AddStep = "添加图层";
 
-// What follows new layers, from the lowest on. Without a step the caller records them.
-static void LayersAdded(TForm2& document, int first, int count, const QString& step)
+void LayersAdded(TForm2& document, int first, int count, const QString& step)
 {
     document.docchanged = true;
     document.RefreshAll();
@@ -50,14 +48,13 @@ static void TakeLayers(TqzImageVcl& img, TqzImageVcl& source)
         layer.nShow = true;
         layer.nState = 0;
         layer.nLayerGroup = 0;
-        if (layer.IsAdjustment() && layer.UseMark) {
-            TBitmap mask;
-            if (qzZoomBmp(layer.Mark, mask, img.PicWidth, img.PicHeight, img.Work()))
-                layer.Mark = std::move(mask);
-        } else if (!layer.IsAdjustment() && layer.nType != lkText) {
-            layer.nType = lkRaster;
-        }
         img.CurrID = img.LayerCount++;
+        if (layer.IsAdjustment()) {
+            img.ZoomLayer(img.CurrID, img.PicWidth, img.PicHeight, 1); // its mask covers the canvas
+        } else if (layer.nType != lkText) {
+            layer.nType = lkRaster;
+            layer.nRiLiInfo = {};
+        }
     }
 }
 
@@ -83,20 +80,17 @@ static int Middle(int size, int canvas, int from, int to, double zoom)
 }
 
 // A picture that is too large may be shrunk first.
-static void PlacePicture(TForm2& document, TqzLayer& layer)
+static void PlacePicture(TForm2& document, int index)
 {
-    const TqzImageVcl& img = *document.qzImg;
+    constexpr uint8_t HighQuality = 2;
+    TqzImageVcl& img = *document.qzImg;
+    TqzLayer& layer = img.Layers[index];
     const TSize size{layer.Width(), layer.Height()}, canvas{img.PicWidth, img.PicHeight};
     if (size.width > canvas.width || size.height > canvas.height) {
         TFormZoomToDocWH question(&document.Main, size, canvas);
         const TSize fitted = Fitted(size, canvas);
-        TBitmap colors, alpha;
-        if (ShowDialog(question) == QDialog::Accepted &&
-            qzZoomBmpBest(layer.Data, colors, fitted.width, fitted.height, img.Work()) &&
-            qzZoomBmpBest8(layer.mark8, alpha, fitted.width, fitted.height, img.Work())) {
-            layer.Data = std::move(colors);
-            layer.mark8 = std::move(alpha);
-        }
+        if (ShowDialog(question) == QDialog::Accepted)
+            img.ZoomLayer(index, fitted.width, fitted.height, HighQuality);
     }
     const TRect seen = img.GetRefRect();
     layer.lx = Middle(layer.Width(), canvas.width, seen.left, seen.right, img.ZoomValue);
@@ -117,7 +111,7 @@ static bool AddPicture(TForm2& document, const QString& path)
         OpaqueIfUnused(bitmap);
         if (!img.InsertLayer1(img.CurrID, Upright(std::move(bitmap), chosen->File.Orientation)))
             return false;
-        PlacePicture(document, img.Layers[img.CurrID]);
+        PlacePicture(document, img.CurrID);
     } else if (!img.AddLayerFromFile(path)) {
         return false;
     }

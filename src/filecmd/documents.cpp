@@ -30,6 +30,7 @@ static void FitToPicture(TForm2& document)
 TForm2* MakeDocument(TForm1& main, const std::function<bool(TForm2&)>& fill)
 {
     TForm2* const document = main.NewDocument();
+    document->RefCPUSIMD(); // threads for the work ahead
     bool filled = false;
     try {
         filled = fill(*document);
@@ -44,7 +45,6 @@ TForm2* MakeDocument(TForm1& main, const std::function<bool(TForm2&)>& fill)
     document->show();
     FitToPicture(*document);
     document->FormResize();
-    main.UpdateZoomBmp();
     return document;
 }
 

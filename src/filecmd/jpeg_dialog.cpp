@@ -12,6 +12,25 @@
 
 namespace kvimage
 {
+int LastQuality(const QString& setting)
+{
+    constexpr int Usual = 90;
+    try {
+        return std::clamp(RegReadInt("Application", setting, Usual), 1, 100);
+    } catch (const TConvertError&) {
+        return Usual;
+    }
+}
+
+void KeepQuality(const QString& setting, int quality)
+{
+    try {
+        RegWriteInt("Application", setting, quality);
+    } catch (const TSettingsError& error) {
+        qWarning("%s", error.what()); // no reason not to save the picture
+    }
+}
+
 QString GetKB(qint64 Value)
 {
     return NumberText(double(Value * 10 / 1024) / 10);

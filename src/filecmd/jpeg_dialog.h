@@ -31,6 +31,10 @@ private:
     QCheckBox *CheckBox1, *CheckBox2;
 };
 
+// The quality that a setting remembers.
+int LastQuality(const QString& setting);
+void KeepQuality(const QString& setting, int quality);
+
 // Bytes as kilobytes with one decimal, cut off.
 QString GetKB(qint64 Value);
 }

@@ -4,6 +4,7 @@
 #include "filecmd/choices.h"
 #include "filecmd/documents.h"
 #include "filecmd/file_dialog.h"
+#include "filecmd/jpeg_dialog.h"
 #include "filecmd/recent_files.h"
 #include "formats/layered_files.h"
 #include "platform/bmp.h"
@@ -61,7 +62,7 @@ static bool LoadFile(TForm2& document, const QString& path)
     if (QStringList{"gif", "wmf", "emf", "ico"}.contains(kind)) {
         if (!img.LoadPicture(path))
             return false;
-        img.jpgjl = RegReadInt("Application", "JPEGCompress", 90);
+        img.jpgjl = uint8_t(LastQuality("JPEGCompress"));
         return true;
     }
     return LoadPictureFile(document, path);
@@ -112,5 +113,12 @@ static void O1Click(TForm1& main)
         main.OpenFile(path);
 }
 
-static const TCommands commands{{"O1Click", O1Click}, {"E1Click", [](TForm1& main) { main.close(); }}};
+static void C2Click(TForm1& main)
+{
+    if (TForm2* document = main.ActiveDocument())
+        document->close(); // it asks for its changes
+}
+
+static const TCommands commands{
+    {"O1Click", O1Click}, {"C2Click", C2Click}, {"E1Click", [](TForm1& main) { main.close(); }}};
 }

@@ -110,15 +110,15 @@ TWrite Jpeg(TSaveJob& job)
 {
     TqzImageVcl& img = job.Image();
     TBitmap picture = OnBackground(img);
-    const int quality = RegReadInt("Application", "JPEGCompress1", 90);
-    TForm11 dialog(&job.Main, picture, img.PicDPI, quality, !job.Document.ExifItems.empty());
+    TForm11 dialog(&job.Main, picture, img.PicDPI, LastQuality("JPEGCompress1"),
+                   !job.Document.ExifItems.empty());
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
     job.Error = "保存文件失败！";
     TJpegOptions options{.Quality = dialog.Quality(), .Dpi = img.PicDPI, .Subsampling = !dialog.FineEdges()};
     if (dialog.KeepExif())
         options.App1 = App1Of(job.Document, job.Main.windowTitle());
-    RegWriteInt("Application", "JPEGCompress1", options.Quality);
+    KeepQuality("JPEGCompress1", options.Quality);
     return [&job, options, picture = std::move(picture)] {
         const QByteArray content = WriteJpeg(picture, options);
         if (content.isEmpty() || !WriteUnderSomeName(job, content))
@@ -226,11 +226,13 @@ TForm1::TSaved Run(TSaveJob& job)
     return TForm1::Written;
 }
 
-// Asks for the name.
-TForm1::TSaved SaveUnderName(TForm1& main, TForm2& document, const QString& extension)
+// Asks for the name. Without a known extension the layers are kept.
+TForm1::TSaved SaveUnderName(TForm1& main, TForm2& document, const QString& wanted)
 {
     TFileDialog dialog(&main, "另存为", SaveTypes(), QFileDialog::AcceptSave);
-    dialog.SetFileName(WithExtension(document.windowTitle(), extension));
+    const QString caption = document.windowTitle(), extension = wanted.isEmpty() ? "kvl" : wanted;
+    dialog.SetFileName(FileOf(document).isEmpty() ? caption + '.' + extension
+                                                  : WithExtension(caption, extension));
     if (ShowDialog(dialog) != QDialog::Accepted)
         return TForm1::Cancelled;
     TSaveJob job{main, document, dialog.FileName(), true};

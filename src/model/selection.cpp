@@ -3,6 +3,8 @@
 #include "model/size.h"
 #include "raster/masks.h"
 
+#include <cstring>
+
 TRect CanvasFrame(const TqzImageVcl& img)
 {
     return {0, 0, img.PicWidth, img.PicHeight};
@@ -21,18 +23,29 @@ TRect MaskFrame(const TSelRgn& sel)
 
 TRect SelectedBox(const TBitmap& mask)
 {
-    TRect box;
+    const auto empty = [](const uint8_t* from, const uint8_t* to) {
+        return from == to || (*from == 0 && std::memcmp(from, from + 1, std::size_t(to - from - 1)) == 0);
+    };
+    const auto selected = [](uint8_t value) { return value != 0; };
+    TRect box{mask.Width(), 0, 0, 0};
     for (int y = 0; y < mask.Height(); ++y) {
         const uint8_t* const row = mask.Row(y);
         const uint8_t* const end = row + mask.Width();
-        const auto selected = [](uint8_t value) { return value != 0; };
-        const uint8_t* const first = std::find_if(row, end, selected);
-        if (first == end)
+        if (empty(row, end))
             continue;
-        const auto last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(first), selected);
-        box = United(box, {int(first - row), y, int(last.base() - row), y + 1});
+        if (box.bottom == 0)
+            box.top = y;
+        box.bottom = y + 1;
+        // Only beside the columns that are known already.
+        if (!empty(row, row + box.left))
+            box.left = int(std::find_if(row, row + box.left, selected) - row);
+        if (!empty(row + box.right, end))
+            box.right =
+                int(std::find_if(std::reverse_iterator(end), std::reverse_iterator(row + box.right), selected)
+                        .base() -
+                    row);
     }
-    return box;
+    return box.Empty() ? TRect{} : box;
 }
 
 TkvBitmapEx PartOfMask(const TBitmap& mask, const TRect& part)

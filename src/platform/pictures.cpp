@@ -7,6 +7,7 @@
 #include "platform/jpeg.h"
 #include "platform/metafile.h"
 #include "platform/numbers.h"
+#include "platform/tga.h"
 
 #include <QBuffer>
 #include <QFile>
@@ -94,7 +95,7 @@ int LargestOf(QImageReader& reader)
     return largest;
 }
 
-std::optional<TPictureFile> FromOtherFormat(QByteArray& content, const QString& suffix, int frame)
+std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
 {
     AllowLargePictures();
     QBuffer buffer(&content);
@@ -102,8 +103,6 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, const QString& 
     QImageReader reader(&buffer);
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(false);
-    if (!reader.canRead())
-        reader.setFormat(suffix.toLower().toLatin1());
     const QByteArray format = reader.format();
     // Drawings may name other files; the editor reads pictures only.
     if (!reader.canRead() || format.startsWith("svg"))
@@ -161,7 +160,10 @@ std::optional<TPictureFile> Read(QByteArray content, const QString& suffix, int 
             return {};
         return TPictureFile{.Bitmap = std::move(*drawing), .Format = IsWmf(content) ? "wmf" : "emf"};
     }
-    return FromOtherFormat(content, suffix, frame);
+    if (suffix.compare("tga", Qt::CaseInsensitive) == 0)
+        if (auto picture = ReadTga(content))
+            return TPictureFile{.Bitmap = std::move(*picture), .Format = "tga"};
+    return FromOtherFormat(content, frame);
 }
 
 // A quarter turn clockwise.
@@ -257,7 +259,8 @@ QByteArray WritePng(const TBitmap& bitmap, int dpi)
     QByteArray file;
     QBuffer buffer(&file);
     buffer.open(QIODevice::WriteOnly);
-    return image.save(&buffer, "PNG") ? file : QByteArray();
+    constexpr int Packing = 50; // the smallest files would be 4 % smaller and take three times as long
+    return image.save(&buffer, "PNG", Packing) ? file : QByteArray();
 }
 
 bool isBmpfile(const QString& filename)

@@ -109,6 +109,7 @@ void TForm1::kvReSetLayerIndex(int src, int dst)
     if (std::min(src, dst) < 0 || std::max(src, dst) >= img.LayerCount)
         return;
     const TWorking working(*this, "正在处理图像...");
+    document->clearmvsh();
     document->AddLayerSwapHistory("改变图层次序", src, dst, img.CurrID);
     TqzLayer* const layers = img.Layers;
     if (src < dst)

@@ -11,6 +11,7 @@
 #include "shell/state.h"
 #include "shell/tips.h"
 #include "shell/toolbox.h"
+#include "text3d/text_layers.h"
 #include "ui/balloon_tip.h"
 #include "ui/controls.h"
 #include "ui/icons.h"
@@ -75,6 +76,7 @@ static void PublishSettings()
 TForm1::TForm1() : state(new TState(*this))
 {
     mainwindow = this;
+    TrimTextLayer = true;
     setObjectName("TForm1");
     setWindowTitle("Korvane图像处理系统 7.8 标准版");
     setAcceptDrops(true);
@@ -266,10 +268,9 @@ void TForm1::BeforeCommand()
 {
     if (TForm2* document = ActiveDocument()) {
         document->FinishTool();
-        if (ToolCode() == FreeTransform) {
-            document->clearmvsh();
+        document->clearmvsh();
+        if (ToolCode() == FreeTransform)
             SetToolCode(MoveTool);
-        }
     }
     // Once for each run, however many steps of the command begin here.
     QAction* const item = CommandSender();

@@ -179,6 +179,13 @@ void ShowToolTips(TForm1& main, int toolcode)
         ShowBalloons(main, toolcode);
 }
 
+void ShowMoveToolTip(TForm1& main, const QString& txt)
+{
+    if (main.Tools().isVisible() && !ToolTipHidden && IsDue("MoveTip" + txt))
+        ShowBalloonTip(main.Tools().findChild<QWidget*>("SpeedButton2"), "提示信息",
+                       QString("可以使用“拖动”工具拖动%1的位置。").arg(txt));
+}
+
 void ShowWindowListTip(TForm1& main)
 {
     static bool shown = false;

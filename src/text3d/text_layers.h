@@ -3,7 +3,38 @@
 
 #include "model/document.h"
 
-// Draws a text, line or rounded-rectangle layer anew; the layer takes the size of what was drawn. On failure it
-// stays as it was.
+// While it is on, text layers are cut to what shows of them.
+inline bool TrimTextLayer = false;
+
+// Appends a layer and makes it the current one.
+bool CreateTextLayer(TqzImageVcl& img, int x, int y, const TkvFont& txtFont);
+// The layer reaches PenW beyond the shape on each side.
+bool CreateLineLayer(TqzImageVcl& img, int x1, int y1, int x2, int y2, TColor Cor, int PenW, TPenStyle nTy);
+bool CreateRoundRectLayer(TqzImageVcl& img, int x1, int y1, int x2, int y2, int x3, int y3, int PenW,
+                          TColor Cor, TColor FillCor, TPenStyle nPenTy, TBrushStyle nFillMd);
+
+// Draws a text, line or rounded-rectangle layer anew; the layer takes the size of what was drawn. On failure
+// it stays as it was.
 bool ReDrawTextLayer(TqzImageVcl& img, int index);
 bool ReDrawShapeLayer(TqzImageVcl& img, int index);
+
+// All angles of a text are degrees, clockwise.
+
+// Free text keeps the place of each letter's top left corner behind the text.
+constexpr int MaxFreeLetters = 100, FreeLettersAt = 600;
+struct TFreeLetter
+{
+    TPoint place;
+    int angle = 0;
+};
+TFreeLetter FreeLetter(const TkvFont& font, int number);
+void SetFreeLetter(TkvFont& font, int number, const TFreeLetter& letter);
+
+struct Ttxt3DSet
+{
+    int ZV = 0; // thickness in per cent of the letters' height
+    int Rx = 0, Ry = 0, Rz = 0;
+    bool UseTex = false, UseLight = false; // a metallic sheen; a lamp at the top left
+};
+Ttxt3DSet txt3DSetOf(const TqzGraphic& graphic);
+void Settxt3DSet(TqzGraphic& graphic, const Ttxt3DSet& set);

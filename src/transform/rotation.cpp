@@ -75,12 +75,16 @@ bool TurnPixels(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& for
     if (layer.UseMark)
         mask.SetSize(data.Width(), data.Height());
     TqzGraphic graphic = layer.nGraphic;
-    graphic.nAngle = turn.Degrees();
-    graphic.nWidth = layer.Width();
-    graphic.nHeight = layer.Height();
-    graphic.nPenWidth = 1;
-    graphic.ptsCount = 2;
-    graphic.pts[8] = {10, 10};
+    if (layer.nType == lkLine || layer.nType == lkRoundRect) {
+        graphic.nAngle = (graphic.nAngle + turn.Degrees()) % 360; // files keep only the record of a shape
+    } else {
+        graphic.nAngle = turn.Degrees();
+        graphic.nWidth = layer.Width();
+        graphic.nHeight = layer.Height();
+        graphic.nPenWidth = 1;
+        graphic.ptsCount = 2;
+        graphic.pts[8] = {10, 10};
+    }
     former = {std::move(data), std::move(alpha), std::move(mask), layer.nFont, graphic, layer.lx, layer.ly};
     former.Exchange(layer);
     return true;

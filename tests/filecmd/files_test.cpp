@@ -281,6 +281,10 @@ TEST_F(Files, AddedDocumentsBringAllTheirLayers)
     EXPECT_TRUE(Image().Layers[2].nShow);
     EXPECT_EQ(Image().Layers[3].nType, lkInvert);
     EXPECT_EQ(Image().Layers[3].Mark.Width(), 40); // covers the new canvas
+    for (int layers = 3; layers > 0; --layers) {
+        main.ActiveDocument()->UnDoHistory();
+        EXPECT_EQ(Image().LayerCount, layers);
+    }
 }
 
 TEST_F(Files, NewImagesFollowTheChoices)

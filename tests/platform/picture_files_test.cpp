@@ -6,6 +6,7 @@
 #include "platform/metafile.h"
 #include "platform/pictures.h"
 #include "platform/rex.h"
+#include "platform/tga.h"
 #include "support/golden.h"
 
 #include <gtest/gtest.h>
@@ -366,6 +367,40 @@ TEST_F(Pictures, AreRecognisedByTheirContent)
             EXPECT_EQ(bitmap.Pixels32(0)[0].a, c.bits == 32 && bitmap.Width() == 3 ? 40 : 255) << c.name;
         }
     }
+}
+
+TEST(Tga, ReadsAllItsKinds)
+{
+    // Kind, colours of the palette with their depth, depth of the pixels, flags, data; all are 3 x 2 pixels.
+    const auto file = [](int kind, int colors, int colordepth, int depth, int flags, const char* data) {
+        const char head[] = {
+            0, char(colors > 0), char(kind), 0, 0, char(colors), 0, char(colordepth), 0, 0, 0, 0, 3, 0, 2,
+            0, char(depth),      char(flags)};
+        return QByteArray(head, sizeof head) + QByteArray::fromHex(data);
+    };
+    const struct
+    {
+        const char* Name;
+        QByteArray File;
+    } cases[] = {
+        {"24 bits", file(2, 0, 0, 24, 0, "0000ff 0000ff 0000ff  ff0000 ff0000 ffffff")},
+        {"packed, from the top", file(10, 0, 0, 24, 32, "81 ff0000 00 ffffff 82 0000ff")},
+        {"from the right", file(2, 0, 0, 24, 48, "ffffff ff0000 ff0000  0000ff 0000ff 0000ff")},
+        {"16 bits", file(2, 0, 0, 16, 0, "007c 007c 007c  1f00 1f00 ff7f")},
+        {"32 bits", file(2, 0, 0, 32, 8, "0000ffff 0000ffff 0000ffff  ff0000ff ff0000ff ffffffff")},
+        {"palette", file(1, 3, 24, 8, 0, "0000ff ff0000 ffffff  000000 010102")},
+        {"packed palette", file(9, 3, 24, 8, 0, "0000ff ff0000 ffffff  82 00 02 010102")},
+    };
+    for (const auto& [name, content] : cases) {
+        const auto picture = ReadTga(content);
+        ASSERT_TRUE(picture) << name;
+        EXPECT_EQ(picture->Color(0, 0), ColorOf(0, 0, 255)) << name;
+        EXPECT_EQ(picture->Color(2, 0), clWhite) << name;
+        EXPECT_EQ(picture->Color(1, 1), ColorOf(255, 0, 0)) << name;
+        EXPECT_FALSE(ReadTga(content.chopped(1))) << name;
+    }
+    EXPECT_EQ(ReadTga(file(3, 0, 0, 8, 32, "102030 405060"))->Color(1, 0), ColorOf(32, 32, 32));
+    EXPECT_FALSE(ReadTga(file(2, 0, 0, 8, 32, "102030 405060")));
 }
 
 TEST(Picture, IsTurnedUpright)

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "ui/dialog.h"
+
+namespace kvimage
+{
+// A rectangular selection: handles for its four corners, or for its sides.
+class TForm106 : public TDialog
+{
+    Q_OBJECT
+public:
+    explicit TForm106(QWidget* parent);
+    bool BySides() const { return Rb2->isChecked(); }
+
+private:
+    QRadioButton *RB1, *Rb2;
+};
+}

@@ -1,0 +1,36 @@
+#pragma once
+// A text as letters: the outline of each, the room it takes and where a line may end.
+
+#include "model/records.h"
+
+#include <QPainterPath>
+
+#include <vector>
+
+struct TLetter
+{
+    QPainterPath outline; // from its start on the baseline, y downwards
+    QPainterPath bars;    // underline and strike-out, one pixel long
+    double width = 0;     // to the next letter, kerning included
+    double em = 0, ascent = 0, descent = 0;
+    TColor color = clBlack;
+    bool canbreak = false; // a line may end after it
+
+    bool Blank() const { return outline.isEmpty(); }
+    // Halfway up a Chinese character, seen from the baseline.
+    double Middle() const { return -0.38 * em; }
+};
+
+struct TLine
+{
+    std::vector<TLetter> letters;
+    double ascent = 0, descent = 0;
+
+    double Length(double gap) const;
+};
+
+// One line for each paragraph; `columns` takes the signs for vertical writing.
+std::vector<TLine> Paragraphs(const TkvFont& font, QString text, bool columns);
+
+// Breaks lines that are longer than `limit`; 0 sets none.
+std::vector<TLine> Wrapped(std::vector<TLine> paragraphs, double gap, double limit);

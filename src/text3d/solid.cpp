@@ -1,0 +1,290 @@
+#include "text3d/solid.h"
+
+#include "platform/numbers.h"
+
+namespace
+{
+// Samples for a pixel in each direction; pixels of a tile.
+constexpr int Fine = 4, Side = 128;
+
+struct TCorner
+{
+    double x, y, near; // near grows towards the viewer and is even across the screen
+};
+
+struct TWall
+{
+    std::array<TCorner, 4> corners;
+    TPixel color;
+};
+
+struct TFace
+{
+    QPainterPath path;
+    TColor color;
+};
+
+// A piece of the picture in samples.
+class TTile
+{
+public:
+    TTile(const QRect& box)
+        : box(box.x() * Fine, box.y() * Fine, box.width() * Fine, box.height() * Fine),
+          near(size_t(this->box.width()) * this->box.height()), colors(near.size())
+    {
+    }
+
+    void Draw(const TWall& wall)
+    {
+        const auto [left, right] = Range(wall, &TCorner::x, box.left(), box.right());
+        const auto [top, bottom] = Range(wall, &TCorner::y, box.top(), box.bottom());
+        if (left > right || top > bottom)
+            return;
+        const auto& [a, b, c, d] = wall.corners;
+        for (const auto& [p, q, r] : {std::array{a, b, c}, std::array{a, c, d}})
+            Triangle(p, q, r, {left, top, right, bottom}, wall.color);
+    }
+
+    // light(): the colour at a sample; one for a whole pixel is enough.
+    template <class F> void Draw(const TFace& face, F&& light)
+    {
+        const QRect reach = face.path.boundingRect().toAlignedRect() & box;
+        if (reach.isEmpty())
+            return;
+        QImage covered(box.size(), QImage::Format_RGB32);
+        covered.fill(Qt::black);
+        QPainter painter(&covered);
+        painter.translate(-box.topLeft());
+        painter.fillPath(face.path, Qt::white);
+        painter.end();
+        ForPixels([&](QPoint pixel, auto&& samples) {
+            std::optional<TPixel> color;
+            samples([&](int x, int y, TPixel32& sample) {
+                if (qBlue(reinterpret_cast<const QRgb*>(covered.constScanLine(y))[x]) == 0)
+                    return;
+                if (!color)
+                    color = light((QPointF(pixel) + QPointF(0.5, 0.5)) * Fine);
+                sample = {color->b, color->g, color->r, 255};
+            });
+        });
+    }
+
+    void Finish(TPaper& paper)
+    {
+        ForPixels([&](QPoint pixel, auto&& samples) {
+            int count = 0, b = 0, g = 0, r = 0;
+            samples([&](int, int, const TPixel32& sample) {
+                count += sample.a != 0;
+                b += sample.b;
+                g += sample.g;
+                r += sample.r;
+            });
+            if (count > 0)
+                paper.Mix(pixel.x(), pixel.y(), {uint8_t(b / count), uint8_t(g / count), uint8_t(r / count)},
+                          255 * count / (Fine * Fine));
+        });
+    }
+
+private:
+    const QRect box;
+    std::vector<float> near;
+    std::vector<TPixel32> colors;
+
+    static std::pair<int, int> Range(const TWall& wall, double TCorner::*at, int low, int high)
+    {
+        const auto [first, last] =
+            std::minmax({wall.corners[0].*at, wall.corners[1].*at, wall.corners[2].*at, wall.corners[3].*at});
+        return {int(std::max<double>(low, first - 1)), int(std::min<double>(high, last + 1))};
+    }
+
+    void Triangle(const TCorner& a, const TCorner& b, const TCorner& c, const TRect& range, TPixel color)
+    {
+        const double area = (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
+        if (area == 0)
+            return;
+        // The shares of b and c in a sample, and their steps to the next one.
+        const double ustep = (c.y - a.y) / area, vstep = (a.y - b.y) / area;
+        for (int y = range.top; y <= range.bottom; ++y) {
+            const double dx = 0.5 - a.x, dy = y + 0.5 - a.y;
+            const double u = dx * ustep - dy * (c.x - a.x) / area, v = dx * vstep + dy * (b.x - a.x) / area;
+            double first = range.left, last = range.right;
+            const auto within = [&](double share, double step) {
+                // A little beyond the edge, so that neighbours leave no gap.
+                const double edge = -(share + 1e-6) / step;
+                if (step > 0)
+                    first = std::max(first, edge);
+                else if (step < 0)
+                    last = std::min(last, edge);
+                else if (share < -1e-6)
+                    last = first - 1;
+            };
+            within(u, ustep);
+            within(v, vstep);
+            within(1 - u - v, -ustep - vstep);
+            const size_t row = size_t(y - box.top()) * box.width() - box.left();
+            for (int x = int(std::ceil(first)); x <= last; ++x) {
+                const float depth =
+                    float(a.near + (u + x * ustep) * (b.near - a.near) + (v + x * vstep) * (c.near - a.near));
+                if (depth > near[row + x]) {
+                    near[row + x] = depth;
+                    colors[row + x] = {color.b, color.g, color.r, 255};
+                }
+            }
+        }
+    }
+
+    // Calls work(pixel, samples) for each pixel; samples(f) calls f(x, y, sample) for each of its samples.
+    template <class F> void ForPixels(F&& work)
+    {
+        for (int top = 0; top < box.height(); top += Fine)
+            for (int left = 0; left < box.width(); left += Fine)
+                work(QPoint(box.left() + left, box.top() + top) / Fine, [&](auto&& each) {
+                    for (int y = top; y < top + Fine; ++y)
+                        for (int x = left; x < left + Fine; ++x)
+                            each(x, y, colors[size_t(y) * box.width() + x]);
+                });
+    }
+};
+
+// Light above, a dark horizon in the middle, light again below it.
+double Sheen(double height)
+{
+    const double at = std::clamp(height, 0.0, 1.0);
+    return at < 0.5 ? 1.4 - 0.6 * at : 0.85 + 0.8 * (at - 0.5);
+}
+}
+
+TSolid::TSolid(const TArranged& text, const Ttxt3DSet& set)
+    : set(set), middle(text.room.center()), width(std::max(1.0, text.room.width())),
+      height(std::max(1.0, text.room.height()))
+{
+    const double thickness = height * Clamp(set.ZV, 0, 1000) / 100;
+    distance = 3 * std::max({width, height, thickness});
+    back = float(thickness / 2);
+    front = -back;
+    turn.rotate(set.Rz % 360, 0, 0, 1);
+    turn.rotate(set.Ry % 360, 0, 1, 0);
+    turn.rotate(set.Rx % 360, 1, 0, 0);
+    // Curves become lines that are short enough for the samples.
+    const auto large =
+        QTransform::fromTranslate(-middle.x(), -middle.y()) * QTransform::fromScale(2 * Fine, 2 * Fine);
+    const auto normal = QTransform::fromScale(0.5 / Fine, 0.5 / Fine);
+    for (const TInk& ink : text.inks) {
+        for (const QPainterPath& shape : ink.shapes) {
+            TLetterBody& letter = letters.emplace_back(TLetterBody{ink.color, {}});
+            for (const QPolygonF& outline : shape.toSubpathPolygons(large))
+                letter.outlines << normal.map(outline);
+        }
+    }
+}
+
+// How the plane at a depth appears on the sheet of the text.
+QTransform TSolid::Seen(float z) const
+{
+    const QVector3D x = turn.map(QVector3D(1, 0, 0)), y = turn.map(QVector3D(0, 1, 0)),
+                    shift = turn.map(QVector3D(0, 0, z));
+    return QTransform(x.x(), x.y(), x.z() / distance, y.x(), y.y(), y.z() / distance, shift.x(), shift.y(),
+                      1 + shift.z() / distance) *
+           QTransform::fromTranslate(middle.x(), middle.y());
+}
+
+QVector3D TSolid::ToViewer(const QVector3D& point) const
+{
+    return (QVector3D(0, 0, float(-distance)) - turn.map(point)).normalized();
+}
+
+TPixel TSolid::Lit(TColor color, const QVector3D& point, const QVector3D& normal) const
+{
+    const bool wall = normal.z() == 0;
+    double light = 1, gloss = 0;
+    if (set.UseLight) {
+        const double far = std::max(width, height);
+        const QVector3D lamp =
+            (QVector3D(-0.5 * width, -0.9 * far, -1.1 * far) - turn.map(point)).normalized();
+        const QVector3D outwards = turn.map(normal);
+        const double facing = std::max(0.f, QVector3D::dotProduct(outwards, lamp));
+        const double mirrored =
+            std::max(0.f, QVector3D::dotProduct(outwards, (lamp + ToViewer(point)).normalized()));
+        const int dark = 255 - std::max({RedOf(color), GreenOf(color), BlueOf(color)});
+        light = (wall ? 0.25 : 0.8) + 0.45 * facing; // the front stays legible
+        gloss = 70 * std::pow(mirrored, 24) + dark * facing / (wall ? 6 : 3);
+    } else if (wall) {
+        light = 0.5;
+        gloss = 45; // also black letters have sides
+    }
+    if (set.UseTex && !wall)
+        light *= Sheen(point.y() / height + 0.5);
+    const auto lit = [&](int value) { return Clamp255(Round(value * light + gloss)); };
+    return {lit(BlueOf(color)), lit(GreenOf(color)), lit(RedOf(color))};
+}
+
+QRectF TSolid::Reach() const
+{
+    QRectF reach;
+    for (const float z : {front, back})
+        for (const TLetterBody& letter : letters)
+            for (const QPolygonF& outline : letter.outlines)
+                reach |= Seen(z).map(outline).boundingRect();
+    return reach;
+}
+
+void TSolid::Draw(TPaper& paper, const QTransform& view) const
+{
+    const QTransform samples = view * QTransform::fromScale(Fine, Fine);
+    const auto corner = [&](const QTransform& plane, QPointF at) {
+        const QPointF seen = plane.map(at);
+        return TCorner{seen.x(), seen.y(), 1 / (plane.m13() * at.x() + plane.m23() * at.y() + plane.m33())};
+    };
+    std::vector<TWall> walls;
+    const QTransform ahead = Seen(front) * samples, behind = Seen(back) * samples;
+    for (const TLetterBody& letter : letters) {
+        for (const QPolygonF& outline : letter.outlines) {
+            for (qsizetype i = 1; front < back && i < outline.size(); ++i) {
+                const QPointF a = outline[i - 1], b = outline[i];
+                const QVector3D point((a + b) / 2);
+                QVector3D normal = QVector3D(b.y() - a.y(), a.x() - b.x(), 0).normalized();
+                if (QVector3D::dotProduct(turn.map(normal), ToViewer(point)) < 0)
+                    normal = -normal;
+                walls.push_back({{corner(ahead, a), corner(ahead, b), corner(behind, b), corner(behind, a)},
+                                 Lit(letter.color, point, normal)});
+            }
+        }
+    }
+
+    // At most one of the two faces looks towards the viewer. It lies before all walls.
+    std::vector<TFace> faces;
+    QVector3D normal;
+    float depth = 0;
+    for (const float z : {front, back}) {
+        const QVector3D outwards(0, 0, z == front ? -1 : 1);
+        if (QVector3D::dotProduct(turn.map(outwards), ToViewer({0, 0, z})) <= 0)
+            continue;
+        normal = outwards;
+        depth = z;
+        break;
+    }
+    const QTransform plane = Seen(depth) * samples, sheet = plane.inverted();
+    for (const TLetterBody& letter : letters) {
+        if (normal.isNull())
+            break;
+        TFace& face = faces.emplace_back(TFace{{}, letter.color});
+        face.path.setFillRule(Qt::WindingFill);
+        for (const QPolygonF& outline : letter.outlines)
+            face.path.addPolygon(plane.map(outline));
+    }
+
+    const QRect all(0, 0, paper.colors.Width(), paper.colors.Height());
+    for (int top = 0; top < all.height(); top += Side) {
+        for (int left = 0; left < all.width(); left += Side) {
+            TTile tile(QRect(left, top, Side, Side) & all);
+            for (const TWall& wall : walls)
+                tile.Draw(wall);
+            for (const TFace& face : faces)
+                tile.Draw(face, [&](QPointF at) {
+                    const QPointF point = sheet.map(at);
+                    return Lit(face.color, QVector3D(point.x(), point.y(), depth), normal);
+                });
+            tile.Finish(paper);
+        }
+    }
+}
