@@ -242,14 +242,7 @@ static void N263Click(TForm1& main)
 static bool RoundShape(TqzImageVcl& img, TSize size, bool smooth)
 {
     TSelRgn shape = ShapeOn(img, img.CurrID);
-    if (shape.nType == skPolygon) { // its corners lie around what is selected
-        const auto [left, right] = std::minmax(shape.nRgnPts[0].x, shape.nRgnPts[2].x);
-        const auto [top, bottom] = std::minmax(shape.nRgnPts[0].y, shape.nRgnPts[2].y);
-        shape.nRgnPts = {{left + 1, top + 1}, {right, bottom}};
-    }
-    shape.nType = skRoundRect;
-    shape.nX1 = size.width;
-    shape.nY1 = size.height;
+    MakeRoundRect(shape, size);
     Replace(img.SelRgn, MakeSelection(img, img.CurrID, std::move(shape), 0, 0, 0, smooth));
     return true;
 }

@@ -171,3 +171,21 @@ TEST_F(LayerCommands, AskForANewLayer)
     main.RunItem("N42");
     EXPECT_EQ(layer.Data.Box().Moved(layer.lx, layer.ly), (TRect{0, 2, 9, 5}));
 }
+
+TEST_F(LayerCommands, AreOneStepEach)
+{
+    DialogAnswer = [](QDialog&) { return int(QDialog::Accepted); };
+    const std::string before = Names();
+    for (const char* item : {"N42", "N482", "D4", "N330", "U3", "W3", "N61", "N62", "N63", "N519"}) {
+        Choose(2);
+        main.RunItem(item);
+        const std::string after = Names();
+        EXPECT_NE(after, before) << item;
+        document->UnDoHistory();
+        EXPECT_EQ(Names(), before) << item;
+        document->ReDoHistory();
+        EXPECT_EQ(Names(), after) << item;
+        document->UnDoHistory();
+        EXPECT_EQ(List().topLevelItemCount(), 4) << item;
+    }
+}

@@ -4,6 +4,8 @@
 #include "ui/message.h"
 
 #include <QAction>
+#include <QFileDialog>
+#include <QTemporaryDir>
 #include <gmock/gmock.h>
 
 using namespace kvimage;
@@ -160,4 +162,26 @@ TEST_F(SelectionCommands, GrowShapesByTheirCornersAndOthersByTheirEdge)
     EXPECT_GT(edge, 100);
     EXPECT_LT(edge, 160);
     DialogAnswer = nullptr;
+}
+
+TEST_F(SelectionCommands, KeepASelectionInAFile)
+{
+    const QTemporaryDir folder;
+    DialogAnswer = [&](QDialog& dialog) {
+        auto& files = dynamic_cast<QFileDialog&>(dialog);
+        files.setDirectory(folder.path());
+        files.selectFile("one.sel");
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("A3Click");
+    main.RunItem("N154");
+    main.RunItem("N113Click");
+    img->SelRgn = {};
+    main.RunItem("N155");
+    DialogAnswer = nullptr;
+    EXPECT_TRUE(img->SelRgn.nSeled);
+    EXPECT_EQ(img->SelRgn.nRgnPts.size(), 4u);
+    EXPECT_EQ(said, "");
+    document->UnDoHistory();
+    EXPECT_FALSE(img->SelRgn.nSeled);
 }
