@@ -42,19 +42,34 @@ void Record(TForm2& document, const QString& name, const TRect& area)
         document.AddLayerChangeHistory(name, layer, last, !area.Empty(), true, true, false);
 }
 
-void ShowPainted(TForm2& document)
+// They reach beyond what was painted.
+static bool HasEffects(const TLayerStyleSet& style)
 {
-    const int layer = document.qzImg->CurrID;
+    return style.nProjection || style.nInnerProjection || style.nOutLight || style.nInnerLight ||
+           style.nInnerBevel || style.nOutBevel || style.nDrawFrame || style.nShadeFrameAdd ||
+           style.nShadeAdd || style.nDesignAdd || style.nColorAdd;
+}
+
+void ShowPainted(TForm2& document, const TRect& area)
+{
+    TqzImageVcl& img = *document.qzImg;
+    const int layer = img.CurrID;
+    const bool whole = area.Empty() || HasEffects(img.Layers[layer]);
     document.docchanged = true;
-    if (!PaintsOnMask(document)) {
+    if (whole && !PaintsOnMask(document)) {
         document.UpdateLayerChange(layer);
         return;
     }
-    document.RefreshAll();
+    if (whole) {
+        document.RefreshAll();
+    } else {
+        img.UpdateShowBmpRect(Intersection(area, CanvasFrame(img)));
+        document.View().Refresh();
+        document.Main.UpdateZoomBmp();
+    }
     document.Main.updateLayerZoom(layer);
     document.Main.updateLayerMarkZoom(layer);
     document.Main.updateLayerInfo(layer);
-    document.Main.MaskThumbnail().FormShow();
 }
 
 void PaintLayer(TForm2& document, const QString& name, const TRect& area,
@@ -64,12 +79,13 @@ void PaintLayer(TForm2& document, const QString& name, const TRect& area,
     TqzImageVcl& img = *document.qzImg;
     TqzLayer& layer = img.Layers[img.CurrID];
     const TSelRgn* const sel = img.SelRgn.nSeled ? &img.SelRgn : nullptr;
+    const TPoint place = LayerPlace(document);
     Record(document, name, area);
     if (PaintsOnMask(document))
-        draw({layer.Mark, nullptr, sel, LayerPlace(document), img.Threads()});
+        draw({layer.Mark, nullptr, sel, place, img.Threads()});
     else
-        draw({layer.Data, &layer.mark8, sel, LayerPlace(document), img.Threads()});
-    ShowPainted(document);
+        draw({layer.Data, &layer.mark8, sel, place, img.Threads()});
+    ShowPainted(document, area.Moved(place.x, place.y));
 }
 
 void ShowPart(TForm2& document, const TRect& part)

@@ -20,7 +20,7 @@ void PaintLayer(TForm2& document, const QString& name, const TRect& area,
 
 // The first half of it, for a mask that is drawn on during the drag, and the second.
 void Record(TForm2& document, const QString& name, const TRect& area);
-void ShowPainted(TForm2& document);
+void ShowPainted(TForm2& document, const TRect& area); // in the picture
 
 // Shows a part of the composite, in picture coordinates.
 void ShowPart(TForm2& document, const TRect& part);

@@ -76,7 +76,7 @@ public:
             Add(document, {last.x + 1, last.y + 1}, event.Options);
         dn = false;
         if (onmask)
-            ShowPainted(document);
+            ShowPainted(document, {});
         else
             DrawOnLayer(document, Name, {TMark::Freehand, points.All()}, event.Options);
     }
@@ -87,7 +87,7 @@ public:
         if (!std::exchange(dn, false))
             return;
         if (onmask)
-            ShowPainted(document);
+            ShowPainted(document, {});
         else
             sketch.Remove(document);
     }

@@ -126,6 +126,7 @@ const TStamper::TWeight& TStamper::Weight(int coverage, int alpha)
             int after = alpha;
             row[a].share = exact ? float(Share<double>(a, 1, opacity / 100.0, after))
                                  : Share<float>(a, 1, opacity / 100.0, after);
+            row[a].paint = uint8_t(Round(row[a].share * 255.0));
             row[a].alpha = uint8_t(after);
         }
         known[alpha] = true;
@@ -168,7 +169,13 @@ void TStamper::DrawBmpToBmp(const TPaintPlanes& planes, TPoint centre, int TMD, 
         return [=, this](int x, TPixel32 paint, int selected) {
             if (selected == 255) {
                 const TWeight& weight = Weight(paint.a, alpha ? alpha[x] : 255);
-                Blend(paint, ground[x], weight.share, mode);
+                if (mode == bmNormal) {
+                    const int w = weight.paint;
+                    ground[x] = {Mix(paint.b, ground[x].b, w), Mix(paint.g, ground[x].g, w),
+                                 Mix(paint.r, ground[x].r, w)};
+                } else {
+                    Blend(paint, ground[x], weight.share, mode);
+                }
                 if (alpha)
                     alpha[x] = weight.alpha;
                 return;

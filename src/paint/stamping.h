@@ -52,7 +52,7 @@ private:
     struct TWeight
     {
         float share;
-        uint8_t alpha;
+        uint8_t paint, alpha; // the share as a byte
     };
     std::vector<TWeight> weights; // 256 for each alpha, made when it is first met
     std::array<bool, 256> known{};
