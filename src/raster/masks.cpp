@@ -384,7 +384,7 @@ void kvMakeGoodBmp2(TBitmap& SrcBmp, uint8_t CorV)
         const auto alike = [&](const uint8_t* bytes, uint8_t value) {
             uint64_t eight;
             std::memcpy(&eight, bytes, 8);
-            return eight == value * 0x0101010101010101;
+            return eight == value * 0x0101010101010101u;
         };
         const auto inside = [&](const uint8_t* bytes) {
             return alike(bytes - 1, CorV) && alike(bytes + 1, CorV);
