@@ -10,6 +10,7 @@
 #include "shell/option_bar.h"
 #include "ui/controls.h"
 
+#include <QActionGroup>
 #include <QCollator>
 #include <QFileInfo>
 #include <QMenu>
@@ -208,6 +209,7 @@ void TBrushList::ShowCategories()
             QAction* const item = main.AddItem("PopupMenu7", name, "N249Click");
             item->setData(name);
             item->setCheckable(true);
+            item->setActionGroup(common->actionGroup());
             item->setChecked(name + '/' == chosen);
         }
     category = chosen;
