@@ -136,6 +136,8 @@ public:
     void Draw(const QPainterPath& shape, bool filled = true)
     {
         const QPainterPath path = Transform().map(shape);
+        if (path.isEmpty())
+            return;
         if (bracket) {
             // A line that goes on where the last one ended belongs to its figure.
             if (!filled && !bracket->isEmpty() && bracket->currentPosition() == path.elementAt(0))
