@@ -387,6 +387,7 @@ TFace FaceOf(const QString& name, int height, int angle, int weight, bool italic
              bool strikeout)
 {
     QFont font(FontFamily(name));
+    height = Clamp(height, -0xFFFFFF, 0xFFFFFF);
     // A positive height counts the space above the letters too.
     font.setPixelSize(std::max(1, height < 0 ? -height : height * 4 / 5));
     font.setBold(weight > 500);
