@@ -39,6 +39,18 @@ bool IsRectangle(const TSelRgn& sel)
            p[3].y == p[2].y && p[3].x == p[0].x;
 }
 
+void MakeRoundRect(TSelRgn& sel, TSize corners)
+{
+    if (IsRectangle(sel)) { // its corners lie around what is selected
+        const TPoint a = sel.nRgnPts[0], b = sel.nRgnPts[2];
+        sel.nRgnPts = {{std::min(a.x, b.x) + 1, std::min(a.y, b.y) + 1},
+                       {std::max(a.x, b.x), std::max(a.y, b.y)}};
+    }
+    sel.nType = skRoundRect;
+    sel.nX1 = corners.width;
+    sel.nY1 = corners.height;
+}
+
 // A selection from a plane of the current layer, where the layer lies.
 static bool SelectPlane(TqzImageVcl& img, const TBitmap& plane, uint8_t (*value)(TPixel))
 {

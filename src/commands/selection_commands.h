@@ -13,4 +13,6 @@ void ChangeSelection(TForm1& main, const QString& step, const std::function<bool
 
 // A polygon whose four corners form an upright rectangle, as the rectangle tool makes it.
 bool IsRectangle(const TSelRgn& sel);
+// The same area as a rounded rectangle. Other shapes keep their points.
+void MakeRoundRect(TSelRgn& sel, TSize corners);
 }

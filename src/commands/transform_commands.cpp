@@ -34,13 +34,8 @@ static void N144Click(TForm1& main)
         TForm106 dialog(&main);
         if (ShowDialog(dialog) != QDialog::Accepted)
             return;
-        if (dialog.BySides()) { // the polygon's corners lie around what is selected
-            const auto [left, right] = std::minmax(sel.nRgnPts[0].x, sel.nRgnPts[2].x);
-            const auto [top, bottom] = std::minmax(sel.nRgnPts[0].y, sel.nRgnPts[2].y);
-            sel.nRgnPts = {{left + 1, top + 1}, {right, bottom}};
-            sel.nX1 = sel.nY1 = 0;
-            sel.nType = skRoundRect;
-        }
+        if (dialog.BySides())
+            MakeRoundRect(sel, {});
     }
     document->ReSetSelrgn();
 }

@@ -2,8 +2,7 @@
 
 #include "formats/input.h"
 #include "platform/numbers.h"
-#include "platform/settings.h"
-#include "platform/texts.h"
+#include "shell/main_window.h"
 
 namespace kvimage
 {
@@ -14,18 +13,10 @@ TDocHistory::TDocHistory(TqzImageVcl& img) : img(img)
     HistoryList.reserve(MaxSteps);
 }
 
-static int MaxHistoryCount()
-{
-    try {
-        return Clamp(RegReadInt("Application", "MaxHistoryCount", 20), 1, MaxSteps);
-    } catch (const TConvertError&) {
-        return 20; // a spoilt setting must not stop the user's work
-    }
-}
-
 void TDocHistory::updateHistoryList()
 {
-    if (int(HistoryList.size()) < MaxHistoryCount())
+    const int depth = Clamp(Setting("Application", "MaxHistoryCount", 20), 1, MaxSteps);
+    if (int(HistoryList.size()) < depth)
         return;
     HistoryList.erase(HistoryList.begin());
     --HistoryCurID;

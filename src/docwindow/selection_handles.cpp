@@ -92,6 +92,13 @@ public:
             THandles::Press(document, event);
     }
 
+    void Move(TForm2& document, const TToolEvent& event) override
+    {
+        THandles::Move(document, event);
+        if (!Busy() && event.Shift & Qt::AltModifier) // a click removes the point
+            document.View().viewport()->setCursor(Qt::ArrowCursor);
+    }
+
     // Into the stretch that passes nearest.
     void Insert(TForm2& document, TPoint point)
     {
@@ -224,7 +231,7 @@ private:
         mask = PartOfMask(first.nRgn, selected);
         Place(selected.Moved(first.Lx, first.Ly));
         pixels = {};
-        if (content && outLayerSelBitmap(img, layer, pixels)) {
+        if (content && !img.Layers[layer].IsAdjustment() && outLayerSelBitmap(img, layer, pixels)) {
             Data = img.Layers[layer].Data;
             mark8 = img.Layers[layer].mark8;
         }

@@ -198,9 +198,6 @@ void TForm2::LayersMoved(const std::vector<int>& layers)
 void TForm2::UpdateLayerChange(int LayerID)
 {
     RefLayerEffects(*qzImg, LayerID);
-    RefreshAll();
-    Main.updateLayerZoom(LayerID);
-    Main.updateLayerMarkZoom(LayerID);
-    Main.updateLayerInfo(LayerID);
+    LayersMoved({LayerID});
 }
 }

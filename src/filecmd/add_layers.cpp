@@ -17,8 +17,7 @@ namespace kvimage
 constexpr int MoveTool = 4;
 static const QString AddStep = "添加图层";
 
-// What follows new layers, from the lowest on. Without a step the caller records them.
-static void LayersAdded(TForm2& document, int first, int count, const QString& step)
+void LayersAdded(TForm2& document, int first, int count, const QString& step)
 {
     document.docchanged = true;
     document.RefreshAll();

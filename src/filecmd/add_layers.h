@@ -8,6 +8,11 @@
 namespace kvimage
 {
 class TForm1;
+class TForm2;
+
+// What follows new layers, from the lowest on: the view, the palettes and an undo step for each. Without a
+// step the caller records them.
+void LayersAdded(TForm2& document, int first, int count, const QString& step);
 
 // All layers of a layered document, else one picture; each records an undo step of this name.
 bool AddFileLayers(TForm1& main, const QString& path, const QString& step);

@@ -6,10 +6,10 @@
 
 namespace
 {
-// How much of its colour a layer shows through its mask.
-double Shown(TPixel mask)
+// What a layer shows of `value` through its mask. The order of the two steps decides exact halves.
+double Shown(double value, TPixel mask)
 {
-    return (mask.r + mask.g + mask.b) / 765.0;
+    return value * (mask.r + mask.g + mask.b) / 765;
 }
 
 // A colour with alpha on an opaque one.
@@ -44,13 +44,15 @@ template <class Real> void DrawOver(const TqzLayer& layer, int index, TBitmap& b
         TPixel32* const target = bmp.Pixels32(y) + area.left;
         SeedDissolve(index, area.left, y);
         for (int x = 0; x < area.Width(); ++x) {
+            if (alpha[x] == 0 && layer.AC != bmDissolve) // which draws a number for every pixel
+                continue;
             TPixel color{target[x].b, target[x].g, target[x].r};
             const int a = alpha[x], below = target[x].a;
             const double t = a / 255.0 * layer.Transparency;
             uint8_t raised;
             if (mask) {
                 AcPixelWithMask(source[x], color, float(t), layer.AC, mask[x], below);
-                raised = RaisedAlpha(below, Real(t * Shown(mask[x])));
+                raised = RaisedAlpha(below, Real(Shown(t, mask[x])));
             } else {
                 Real lack = 1 - below / 255.0;
                 lack = a + below == 0 ? 0 : double(lack) * a / (a + below);
@@ -183,7 +185,7 @@ bool TqzImageVcl::OutLayerBitmapWithMask(int index, TColor, TBitmap& bmp)
                 const TPixel color = layer.Data.Pixels(y)[x];
                 const int a = layer.mark8.Row(y)[x];
                 picture.Pixels32(y)[x] = {color.b, color.g, color.r,
-                                          Clamp255(mask ? Round(a * double(float(Shown(mask[x])))) : a)};
+                                          Clamp255(mask ? Round(a * double(float(Shown(1, mask[x])))) : a)};
             }
         }
         bmp = std::move(picture);

@@ -18,9 +18,9 @@ int Spread(int place, int centre, int value)
     return place;
 }
 
-void SpreadPoints(std::vector<TPoint>& points, int width, int height, int value)
+void SpreadPoints(std::vector<TPoint>& points, int value)
 {
-    TPoint low{width, height}, high;
+    TPoint low = points.empty() ? TPoint{} : points[0], high = low;
     for (const TPoint& point : points) {
         low = {std::min(low.x, point.x), std::min(low.y, point.y)};
         high = {std::max(high.x, point.x), std::max(high.y, point.y)};
@@ -63,7 +63,7 @@ template <class F> bool Resize(TqzImageVcl& img, int value, F movecorners)
         TSelRgn shape = ShapeOn(img, img.CurrID);
         auto& points = shape.nRgnPts;
         if (shape.nType == skPolygon || shape.nType == skCurve)
-            SpreadPoints(points, sel.nRgn.Width(), sel.nRgn.Height(), value);
+            SpreadPoints(points, value);
         else if (points.size() >= 2)
             movecorners(points[0], points[1]);
         Replace(sel, MakeSelection(img, img.CurrID, std::move(shape), 0, 0, 0, sel.nOptimize));

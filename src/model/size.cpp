@@ -137,14 +137,19 @@ TLayerState Cropped(const TqzImageVcl& img, const TqzLayer& layer, const TRect& 
     state.mark8 = EmptyMask(part);
     const TPixel ground = PixelOf(img.backColor);
     EachSelected(img, place, state.Data, [&](int x, int y, uint8_t value) {
-        const TPixel pixel = layer.Data.Pixel(part.left + x, part.top + y);
+        const TPixel source = layer.Data.Pixel(part.left + x, part.top + y);
         const uint8_t alpha = layer.mark8.Row(part.top + y)[part.left + x];
+        TPixel& pixel = state.Data.Pixels(y)[x];
+        uint8_t& mark = state.mark8.Row(y)[x];
+        if (value == 255) {
+            pixel = source;
+            mark = alpha;
+            return;
+        }
         const double s = value / 255.0;
         const auto mixed = [&](uint8_t c, uint8_t b) { return uint8_t(Round(c * s + b * (1 - s))); };
-        state.Data.Pixels(y)[x] = value == 255 ? pixel
-                                               : TPixel{mixed(pixel.b, ground.b), mixed(pixel.g, ground.g),
-                                                        mixed(pixel.r, ground.r)};
-        state.mark8.Row(y)[x] = uint8_t(Round(alpha * s));
+        pixel = {mixed(source.b, ground.b), mixed(source.g, ground.g), mixed(source.r, ground.r)};
+        mark = uint8_t(Round(alpha * s));
     });
     return state;
 }

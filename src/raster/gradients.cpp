@@ -18,7 +18,7 @@ std::vector<TColor> Ramp(TStops Stops, double extent, int last, TColor before)
 {
     std::vector<TColor> colors;
     int start = 0;
-    for (std::size_t k = 0; k + 1 < Stops.size(); ++k) {
+    for (std::size_t k = 0; last >= 0 && k + 1 < Stops.size(); ++k) {
         const bool rest = k + 2 == Stops.size();
         const int span = rest ? last - start : Round(std::clamp(Stops[k].Length, 0.0, 1.0) * extent);
         for (int j = 0; j <= span; ++j) {

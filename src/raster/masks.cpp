@@ -384,7 +384,7 @@ void kvMakeGoodBmp2(TBitmap& SrcBmp, uint8_t CorV)
         const auto alike = [&](const uint8_t* bytes, uint8_t value) {
             uint64_t eight;
             std::memcpy(&eight, bytes, 8);
-            return eight == value * 0x0101010101010101;
+            return eight == value * 0x0101010101010101u;
         };
         const auto inside = [&](const uint8_t* bytes) {
             return alike(bytes - 1, CorV) && alike(bytes + 1, CorV);
@@ -450,7 +450,7 @@ bool MirrorTopHalf8(TBitmap& Bitmap)
 {
     Bitmap.SetBits(8);
     for (int y = 0; y < Bitmap.Height() / 2; ++y)
-        std::memcpy(Bitmap.Row(Bitmap.Height() - 1 - y), Bitmap.Row(y), Bitmap.Width());
+        std::copy_n(Bitmap.Row(y), Bitmap.Width(), Bitmap.Row(Bitmap.Height() - 1 - y));
     return true;
 }
 

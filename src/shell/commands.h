@@ -43,8 +43,8 @@ void RunStartSteps(TForm1& main, const std::function<void(const QString& text)>&
 struct TCommandRun
 {
     QString Status = QStringLiteral("正在处理图像...");
-    std::function<void(TForm2& document)> Record; // the undo step, before the change
-    bool Refresh = true;                          // the current layer, see TForm2::UpdateLayerChange
+    std::function<void(TForm2& document)> Record = {}; // the undo step, before the change
+    bool Refresh = true;                               // the current layer, see TForm2::UpdateLayerChange
 };
 bool RunCommand(TForm1& main, const TCommandRun& run, const std::function<bool(TForm2& document)>& work);
 

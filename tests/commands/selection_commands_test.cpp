@@ -1,8 +1,11 @@
+#include "commands/selection_edge.h"
 #include "docwindow/document_window.h"
 #include "shell/main_window.h"
 #include "ui/message.h"
 
 #include <QAction>
+#include <QFileDialog>
+#include <QTemporaryDir>
 #include <gmock/gmock.h>
 
 using namespace kvimage;
@@ -92,4 +95,93 @@ TEST_F(SelectionCommands, ClearWhatIsSelected)
     EXPECT_EQ(img->Layers[0].mark8.Row(0)[0], 127);
     EXPECT_EQ(img->Layers[0].mark8.Row(0)[1], 0);
     EXPECT_TRUE(document->docchanged);
+}
+
+TEST_F(SelectionCommands, GrowShapesByTheirCornersAndOthersByTheirEdge)
+{
+    img->FreePicLayers();
+    img->CreatePicLayers(true, clWhite, 24, 200, 200);
+    img->UpdateShowBmp();
+    const auto select = [&](std::vector<TPoint> points) {
+        img->SelRgn.nType = skPolygon;
+        img->SelRgn.nRgnPts = std::move(points);
+        img->CreateRgnBmp(0, 0, 0, 0, false);
+        img->SelRgn.nSeled = true;
+        document->SelectionChanged();
+        main.UpdateMenus();
+    };
+    const auto width = [&] { // of the middle row
+        int selected = 0;
+        for (int x = 0; x < 200; ++x)
+            selected += img->SelRgn.nRgn.Row(100)[x] >= 128;
+        return selected;
+    };
+    DialogAnswer = [](QDialog& dialog) {
+        dialog.findChild<TSpinEdit*>("SpinEdit1")->SetValue(10);
+        return int(QDialog::Accepted);
+    };
+    const std::vector<TPoint> rectangle{{59, 59}, {140, 59}, {140, 140}, {59, 140}},
+        outline{{59, 59}, {140, 59}, {140, 140}, {100, 140}, {59, 140}};
+    select(rectangle);
+    main.RunItem("N233");
+    EXPECT_EQ(width(), 100);
+    EXPECT_EQ(img->SelRgn.nType, skPolygon);
+    select(outline);
+    main.RunItem("N233");
+    EXPECT_NEAR(width(), 98, 4);
+    EXPECT_EQ(img->SelRgn.nType, skMask);
+    select(outline);
+    main.RunItem("N234");
+    EXPECT_NEAR(width(), 62, 4);
+    EXPECT_EQ(img->SelRgn.nRgn.Row(100)[100], 255);
+
+    // Round corners take the corner away and nothing else.
+    for (const auto& shape : {rectangle, outline}) {
+        select(shape);
+        DialogAnswer = [](QDialog& dialog) {
+            for (const char* name : {"SpinEdit1", "SpinEdit2"})
+                dialog.findChild<TSpinEdit*>(name)->SetValue(40);
+            return int(QDialog::Accepted);
+        };
+        main.RunItem("N301");
+        EXPECT_NEAR(width(), 80, 2);
+        EXPECT_EQ(img->SelRgn.nRgn.Row(60)[60], 0);
+    }
+
+    select(rectangle);
+    DialogAnswer = [](QDialog& dialog) {
+        dialog.findChild<QLineEdit*>("Edit1")->setText("300");
+        EXPECT_EQ(static_cast<TForm55&>(dialog).Radius(), 200);
+        dialog.findChild<QLineEdit*>("Edit1")->setText("");
+        EXPECT_EQ(static_cast<TForm55&>(dialog).Radius(), 0.6);
+        dialog.findChild<QLineEdit*>("Edit1")->setText("5");
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("N263Click");
+    const int edge = img->SelRgn.nRgn.Row(100)[60];
+    EXPECT_GT(edge, 100);
+    EXPECT_LT(edge, 160);
+    DialogAnswer = nullptr;
+}
+
+TEST_F(SelectionCommands, KeepASelectionInAFile)
+{
+    const QTemporaryDir folder;
+    DialogAnswer = [&](QDialog& dialog) {
+        auto& files = dynamic_cast<QFileDialog&>(dialog);
+        files.setDirectory(folder.path());
+        files.selectFile("one.sel");
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("A3Click");
+    main.RunItem("N154");
+    main.RunItem("N113Click");
+    img->SelRgn = {};
+    main.RunItem("N155");
+    DialogAnswer = nullptr;
+    EXPECT_TRUE(img->SelRgn.nSeled);
+    EXPECT_EQ(img->SelRgn.nRgnPts.size(), 4u);
+    EXPECT_EQ(said, "");
+    document->UnDoHistory();
+    EXPECT_FALSE(img->SelRgn.nSeled);
 }

@@ -163,6 +163,40 @@ TEST_F(Transform, StretchesTheSelectedPixelsFromTheirFirstCopy)
     EXPECT_EQ(img->SelRgn.nRgn.Row(25)[22], 255);
 }
 
+TEST_F(Transform, CanBeUndone)
+{
+    TqzLayer& other = AddLayer({10, 60});
+    TqzLayer& current = AddLayer({60, 30});
+    const TBitmap first = current.Data;
+    const TPoint corner{60, 30}, turner{109, 69};
+    const auto check = [&](const char* what, int steps) {
+        EXPECT_NE(Frame(current), (TRect{60, 30, 100, 60})) << what;
+        for (int i = 0; i < steps; ++i)
+            document->UnDoHistory();
+        EXPECT_EQ(Frame(current), (TRect{60, 30, 100, 60})) << what;
+        EXPECT_EQ(Frame(other), (TRect{10, 60, 50, 90})) << what;
+        EXPECT_TRUE(Same(current.Data, first)) << what;
+        document->clearmvsh();
+        main.SetToolCode(4);
+    };
+    Start();
+    Drag(corner, {40, 20});
+    check("size", 1);
+    Start();
+    Drag(turner, {109, 90});
+    check("angle", 1);
+    main.SetToolCode(4);
+    Drag({80, 40}, {90, 50});
+    check("place", 1);
+    other.nLayerGroup = current.nLayerGroup = 3;
+    Drag({80, 40}, {90, 50});
+    Drag({90, 50}, {95, 50}); // one step with the first drag
+    check("places of both", 1);
+    Start();
+    Drag(corner, {40, 20});
+    check("sizes of both", 1);
+}
+
 TEST_F(Transform, EndsWithAClickOrACommand)
 {
     TqzLayer& layer = AddLayer({40, 30});

@@ -62,6 +62,17 @@ std::unique_ptr<TScene> Scene(const QString& more = {})
         Operations);
 }
 
+// The third layer becomes a text.
+TqzLayer& Text(TScene& scene, int size)
+{
+    TqzLayer& layer = scene.img.Layers[2];
+    layer.nType = lkText;
+    SetText(layer.nFont.nText, "text");
+    SetText(layer.nFont.FontName, "宋体");
+    layer.nFont.FontSize = size;
+    return layer;
+}
+
 // Everything that an operation on layers may change.
 QString Picture(const TScene& scene)
 {
@@ -72,7 +83,7 @@ QString Picture(const TScene& scene)
     for (int i = 0; i <= img.LayerCount; ++i)
         for (const char* key : {"data", "alpha", "mask", "pos", "kind", "state", "link", "visible", "name"})
             text += scene.Value(QString("L%1.%2").arg(i).arg(key)) + ' ';
-    return text;
+    return text + QString::number(img.Layers[2].nFont.FontSize);
 }
 }
 
@@ -95,6 +106,7 @@ TEST(Layers, AFailureLeavesTheDocumentUntouched)
         {"duplicate", [](auto& img) { return img.CreateLayerCopyed(1); }},
         {"trim", [](auto& img) { return img.CutLayer(1), img.Layers[1].Width() < 20; }},
         {"zoom", [](auto& img) { return img.ZoomLayer(1, 31, 7, 2); }},
+        {"zoom text", [](auto& img) { return img.ZoomLayer(2, 18, 18, 2); }},
         {"zoom all", [](auto& img) { return img.ZoomImage(31, 44, 1); }},
         {"enlarge", [](auto& img) { return img.SetLayerCanvas(1, 50, 9, 0, true); }},
         {"crop", [](auto& img) { return img.CutoutImage(); }},
@@ -107,6 +119,7 @@ TEST(Layers, AFailureLeavesTheDocumentUntouched)
             scene->img.Layers[1].mark8.Row(0)[0] = 0;
             for (int y = 0; y < 15; ++y)
                 scene->img.Layers[1].mark8.Row(y)[19] = 0;
+            Text(*scene, 12);
             ASSERT_TRUE(scene->img.UpdateShowBmp());
             const QString before = Picture(*scene);
             refused = failures + 1;
@@ -189,4 +202,25 @@ TEST(Layers, ACropKeepsWhatLiesInside)
     EXPECT_EQ(img.Layers[3].Mark.Box(), (TRect{0, 0, img.PicWidth, img.PicHeight}));
     EXPECT_EQ(img.Layers[3].Mark.Color(1, 1), mask);
     EXPECT_TRUE(img.Layers[3].nShow);
+}
+
+TEST(Layers, TextsTakeAnotherFontSize)
+{
+    const struct
+    {
+        int size, width, height, result;
+    } cases[] = {
+        {13, 150, 40, 20}, {10, 110, 80, 20}, {10, 120, 60, 12}, {-10, 200, 50, -20}, {-13, 1, 40, -1},
+    };
+    for (const auto& c : cases) {
+        const auto scene = Scene();
+        TqzLayer& layer = Text(*scene, c.size);
+        layer.Data = TBitmap(100, 40);
+        layer.mark8 = TBitmap(100, 40, 8);
+        layer.UseMark = true;
+        layer.Mark = TBitmap(3, 3);
+        ASSERT_TRUE(scene->img.ZoomLayer(2, c.width, c.height, 0));
+        EXPECT_EQ(layer.nFont.FontSize, c.result);
+        EXPECT_EQ(layer.Mark.Box(), layer.Data.Box());
+    }
 }

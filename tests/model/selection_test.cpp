@@ -389,6 +389,11 @@ TEST(Selection, GrowsAndShrinks)
         EXPECT_EQ(img->SelRgn.nType, c.kind);
         EXPECT_EQ(Selected(*img), c.selected);
     }
+    Select(*img, 0, skPolygon, square);
+    ASSERT_TRUE(img->AddLayerFromBitmap(TBitmap(5, 5)));
+    img->Layers[1].lx = img->Layers[1].ly = 45; // the current layer lies beside the selection
+    EXPECT_TRUE(img->KuozhanSelrgn(4));
+    EXPECT_EQ(Selected(*img), (TRect{17, 17, 34, 34}));
 }
 
 TEST(Selection, FailuresLeaveItAsItWas)

@@ -190,6 +190,7 @@ TEST(Gradient, StopsMeetInTheirOwnColour)
         DrawGradientH(TStops(stops, count), canvas, 0, 0, 3, 3);
         DrawGradientEllipse(TStops(stops, count), canvas, 0, 0, 3, 3);
     }
+    DrawGradientV(stops, canvas, 0, 3, 3, -3);
     EXPECT_EQ(bitmap.Color(1, 1), clWhite);
     DrawGradientAngle({}, canvas, 0, 3, 3);
     EXPECT_EQ(bitmap.Color(1, 1), clWhite);

@@ -1,0 +1,307 @@
+// The Select menu: grow, shrink, feather, round, turn and scale the selection.
+
+#include "commands/selection_edge.h"
+
+#include "commands/selection_commands.h"
+#include "docwindow/document_window.h"
+#include "model/selection.h"
+#include "platform/canvas.h"
+#include "platform/numbers.h"
+#include "platform/texts.h"
+#include "raster/blur.h"
+#include "shell/commands.h"
+#include "shell/main_window.h"
+#include "shell/option_bar.h"
+
+#include <QAbstractButton>
+#include <QFormLayout>
+#include <QRegularExpressionValidator>
+#include <QToolButton>
+
+namespace kvimage
+{
+// Only the selected part with a margin, unless that is nearly all.
+static void Blur(TBitmap& mask, double radius, double margin, int threads)
+{
+    constexpr int Near = 50;
+    const TRect selected = SelectedBox(mask);
+    const double wide = radius * margin + 1;
+    const TRect box{std::max(Round(selected.left - wide), 0), std::max(Round(selected.top - wide), 0),
+                    std::min(Round(selected.right - 1 + wide), mask.Width() - 1) + 1,
+                    std::min(Round(selected.bottom - 1 + wide), mask.Height() - 1) + 1};
+    if (selected.Empty())
+        return;
+    if (box.left < Near && box.top < Near && box.right - 1 > mask.Width() - Near &&
+        box.bottom - 1 > mask.Height() - Near) {
+        GaussBlur8Wide(mask, radius, threads);
+        return;
+    }
+    TkvBitmapEx part = PartOfMask(mask, box);
+    GaussBlur8Wide(part, radius, threads);
+    TCanvas(mask).Draw(box.left, box.top, part);
+}
+
+// Makes a soft edge steep again, about the middle value.
+struct TRamp
+{
+    int low, middle, high;
+
+    uint8_t operator()(int value) const
+    {
+        if (value <= low)
+            return 0;
+        if (value >= high)
+            return 255;
+        return uint8_t(value <= middle ? Round(127.5 * (value - low) / (middle - low))
+                                       : Round(255 - 127.5 * (1 - double(value - middle) / (high - middle))));
+    }
+};
+
+// The selection as a mask, on the whole picture when it is smaller.
+static bool ReshapeMask(TqzImageVcl& img, double radius, double margin, std::optional<TRamp> ramp)
+{
+    return img.SelRgn.nSeled && Attempt([&] {
+               const TRect old = MaskFrame(img.SelRgn), canvas = CanvasFrame(img);
+               const TRect frame =
+                   old.Width() < canvas.Width() && old.Height() < canvas.Height() ? canvas : old;
+               TSelRgn made = ShapeOf(img.SelRgn);
+               made.nType = skMask;
+               made.Lx = frame.left;
+               made.Ly = frame.top;
+               made.nRgn = MaskIn(img.SelRgn, frame);
+               Blur(made.nRgn, radius, margin, img.Threads());
+               for (int y = 0; ramp && y < made.nRgn.Height(); ++y)
+                   std::transform(made.nRgn.Row(y), made.nRgn.Row(y) + made.nRgn.Width(), made.nRgn.Row(y),
+                                  *ramp);
+               Replace(img.SelRgn, std::move(made));
+               return true;
+           });
+}
+
+bool GrowMask(TqzImageVcl& img, int amount)
+{
+    const int value = std::abs(amount);
+    const double radius = value / 2.0 < 1 ? 0.6 : value / 2.0;
+    const int width = radius <= 2 ? 10 : 6;
+    const TRamp grow{value, value + width / 2, value + width};
+    const TRamp shrink{255 - value - width, 255 - value - width / 2, 255 - value};
+    return ReshapeMask(img, radius, 2.25, amount > 0 ? grow : shrink);
+}
+
+bool FeatherMask(TqzImageVcl& img, double radius)
+{
+    return ReshapeMask(img, radius, 2.5, std::nullopt);
+}
+
+bool RoundMask(TqzImageVcl& img, int size)
+{
+    const int radius = Clamp(Trunc(size / 5.0 + 0.5), 1, 200);
+    const int width = radius <= 3 ? 30 : radius <= 6 ? 16 : radius <= 8 ? 12 : radius <= 18 ? 8 : 6;
+    const int high = radius / 2 + 128;
+    return ReshapeMask(img, radius, 2.25, TRamp{high - width, high - width / 2, high});
+}
+
+static QWidget* Row(std::initializer_list<QWidget*> controls)
+{
+    auto* row = new QWidget;
+    auto* layout = new QHBoxLayout(row);
+    layout->setContentsMargins({});
+    for (QWidget* control : controls)
+        layout->addWidget(control);
+    layout->addStretch();
+    return row;
+}
+
+TForm46::TForm46(QWidget* parent, bool grow) : TDialog(parent, grow ? "扩展选区" : "收缩选区")
+{
+    SpinEdit1 = Spin(this, "SpinEdit1", 0, 0, 1);
+    Body->addWidget(
+        Row({Text(this, "Label1", grow ? "扩展量:" : "收缩量:"), SpinEdit1, Text(this, "Label2", "像素")}));
+}
+
+TForm55::TForm55(QWidget* parent) : TDialog(parent, "羽化选区")
+{
+    Edit1 = Edit(this, "Edit1", "5");
+    Edit1->setFixedWidth(60);
+    Edit1->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), Edit1));
+    const auto arrow = [this](const char* name, Qt::ArrowType type, int way) {
+        auto* button = Named(new QToolButton(this), name);
+        button->setArrowType(type);
+        button->setAutoRaise(true);
+        connect(button, &QToolButton::clicked, this, [=, this] { Step(way); });
+        return button;
+    };
+    Body->addWidget(
+        Row({Text(this, "Label1", "羽化半径:"), Edit1, arrow("SpinButton1Up", Qt::UpArrow, 1),
+             arrow("SpinButton1Down", Qt::DownArrow, -1), Text(this, "Label2", "像素(半径范围:0.6-200)")}));
+    connect(Edit1, &QLineEdit::editingFinished, this, [this] { Edit1->setText(NumberText(Radius(), 3)); });
+}
+
+double TForm55::Radius() const
+{
+    return std::clamp(Edit1->text().toDouble(), 0.6, 200.0);
+}
+
+void TForm55::Step(int way)
+{
+    bool number = false;
+    const double value = Edit1->text().toDouble(&number);
+    if (number && (way > 0 ? value <= 199 : value >= 1))
+        Edit1->setText(NumberText(value + way, 3));
+}
+
+TForm65::TForm65(QWidget* parent, bool mask, TSize size) : TDialog(parent, "设置选区圆角")
+{
+    SpinEdit1 = Spin(this, "SpinEdit1", 0, 0, size.width);
+    SpinEdit2 = Spin(this, "SpinEdit2", 0, 0, size.height);
+    auto* form = new QFormLayout;
+    form->addRow(Text(this, "Label1", "圆角宽度:"), SpinEdit1);
+    form->addRow(Text(this, "Label2", "圆角高度:"), SpinEdit2);
+    form->setRowVisible(1, !mask);
+    Body->addLayout(form);
+}
+
+TForm34::TForm34(QWidget* parent) : TDialog(parent, "旋转选区")
+{
+    TB = Track(this, "TB", -360, 360, 0);
+    TB->setTickInterval(10);
+    TB->setTickPosition(QSlider::TicksBelow);
+    TB->setMinimumWidth(300);
+    SpinEdit1 = Spin(this, "SpinEdit1", -360, 360, 0);
+    Body->addWidget(Row({Text(this, "Label1", "旋转角度:"), TB, SpinEdit1}));
+    auto* hint = Text(this, "Label6",
+                      "提示: 对选区的旋转操作只会改变选区的角度而不会改变选中的图像数据，如果您要旋转选"
+                      "中的图像数据，请将选中的图像复制并粘贴为新的图层后再对图层进行旋转。");
+    hint->setWordWrap(true);
+    Body->addWidget(hint);
+    connect(TB, &TTrackBar::Changed, this, [this] { SpinEdit1->SetValue(TB->value()); });
+    connect(SpinEdit1, &TSpinEdit::Changed, this, [this] {
+        if (!SpinEdit1->Empty())
+            TB->setValue(SpinEdit1->Value());
+    });
+}
+
+TForm115::TForm115(QWidget* parent) : TDialog(parent, "放大或缩小选区")
+{
+    Edit1 = Edit(this, "Edit1", "100");
+    Body->addWidget(Row({Text(this, "Label1", "缩放比例:"), Edit1, Text(this, "Label2", "%")}));
+}
+
+// Neither a mask nor an outline of its own: such a selection stays a shape.
+static bool IsShape(const TSelRgn& sel)
+{
+    return sel.nType < skPolygon || IsRectangle(sel);
+}
+
+static TSelRgn* Selection(TForm1& main)
+{
+    main.BeforeCommand();
+    TForm2* const document = main.ActiveDocument();
+    return document && document->qzImg->SelRgn.nSeled ? &document->qzImg->SelRgn : nullptr;
+}
+
+static void Reshape(TForm1& main, const QString& step, const QString& status,
+                    const std::function<bool(TqzImageVcl&)>& change)
+{
+    ChangeSelection(main, step, [&](TqzImageVcl& img) {
+        const TWorking working(main, status);
+        return change(img);
+    });
+}
+
+static void GrowOrShrink(TForm1& main, bool grow)
+{
+    const TSelRgn* const sel = Selection(main);
+    if (!sel)
+        return;
+    TForm46 dialog(&main, grow);
+    if (ShowDialog(dialog) != QDialog::Accepted || dialog.Amount() <= 0)
+        return;
+    const int amount = dialog.Amount();
+    if (IsShape(*sel))
+        Reshape(main, grow ? "扩展选区" : "收缩选区", "正在调整选区...", [=](TqzImageVcl& img) {
+            return grow ? img.KuozhanSelrgn(amount) : img.ShouSuoSelRgn(amount);
+        });
+    else
+        Reshape(main, "羽化", "正在调整选区...",
+                [=](TqzImageVcl& img) { return GrowMask(img, grow ? amount : -amount); });
+}
+
+// 羽化
+static void N263Click(TForm1& main)
+{
+    if (!Selection(main))
+        return;
+    TForm55 dialog(&main);
+    if (ShowDialog(dialog) == QDialog::Accepted)
+        Reshape(main, "羽化", "正在羽化选区...",
+                [&](TqzImageVcl& img) { return FeatherMask(img, dialog.Radius()); });
+}
+
+// A rounded rectangle in place of a rectangle or an ellipse.
+static bool RoundShape(TqzImageVcl& img, TSize size, bool smooth)
+{
+    TSelRgn shape = ShapeOn(img, img.CurrID);
+    MakeRoundRect(shape, size);
+    Replace(img.SelRgn, MakeSelection(img, img.CurrID, std::move(shape), 0, 0, 0, smooth));
+    return true;
+}
+
+// 设置圆角
+static void N301Click(TForm1& main)
+{
+    const TSelRgn* const sel = Selection(main);
+    if (!sel)
+        return;
+    const bool mask = !IsShape(*sel);
+    TSize size{sel->nX1, sel->nY1};
+    if (sel->nType == skEllipse)
+        size = {std::abs(sel->nRgnPts[1].x - sel->nRgnPts[0].x),
+                std::abs(sel->nRgnPts[1].y - sel->nRgnPts[0].y)};
+    TForm65 dialog(&main, mask, mask ? TSize{} : size);
+    if (ShowDialog(dialog) != QDialog::Accepted)
+        return;
+    size = dialog.Size();
+    if (!mask) {
+        const bool smooth = main.OptionBar().Control<QAbstractButton>("OpnCk5")->isChecked();
+        Reshape(main, "设置选区圆角", "正在设置选区圆角...",
+                [=](TqzImageVcl& img) { return RoundShape(img, size, smooth); });
+    } else if (size.width > 0) {
+        Reshape(main, "调整选区", "正在设置选区圆角...",
+                [=](TqzImageVcl& img) { return RoundMask(img, size.width); });
+    }
+}
+
+// 旋转选区
+static void N200Click(TForm1& main)
+{
+    if (!Selection(main))
+        return;
+    TForm34 dialog(&main);
+    if (ShowDialog(dialog) == QDialog::Accepted && dialog.Angle() != 0)
+        Reshape(main, "旋转选区", "正在处理图像...",
+                [&](TqzImageVcl& img) { return img.RevolveSelrgn(dialog.Angle()); });
+}
+
+// 放大或缩小选区
+static void N469Click(TForm1& main)
+{
+    if (!Selection(main))
+        return;
+    TForm115 dialog(&main);
+    if (ShowDialog(dialog) != QDialog::Accepted)
+        return;
+    bool number = false;
+    const double percent = dialog.Percent().toDouble(&number);
+    if (number && percent > 0 && percent != 100)
+        Reshape(main, "缩放选区", "正在处理图像...",
+                [=](TqzImageVcl& img) { return img.ZoomSelRgn(float(percent / 100)); });
+}
+
+static const TCommands commands{{"N233Click", [](TForm1& main) { GrowOrShrink(main, true); }},
+                                {"N234Click", [](TForm1& main) { GrowOrShrink(main, false); }},
+                                {"N263Click", N263Click},
+                                {"N301Click", N301Click},
+                                {"N200Click", N200Click},
+                                {"N469Click", N469Click}};
+}
