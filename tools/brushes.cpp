@@ -61,6 +61,24 @@ double Star(double x, double y)
     return Inside((px - 1) * ny - py * (nx - 1) < 0);
 }
 
+// A spark with sharp points.
+double Spark(double x, double y)
+{
+    return Inside(std::sqrt(std::abs(x)) + std::sqrt(std::abs(y)) < 1);
+}
+
+double Snowflake(double x, double y)
+{
+    constexpr double Step = Pi / 3;
+    double angle = std::fmod(std::atan2(x, -y) + 2 * Pi, Step);
+    angle = std::min(angle, Step - angle);
+    const double along = std::hypot(x, y) * std::cos(angle), aside = std::hypot(x, y) * std::sin(angle);
+    const auto twig = [&](double from, double length) {
+        return std::abs(along - from - aside * 0.6) < 0.05 && aside < length;
+    };
+    return Inside((aside < 0.05 && along < 0.97) || twig(0.3, 0.2) || twig(0.58, 0.25));
+}
+
 double Heart(double x, double y)
 {
     const double u = x * 1.2, v = 0.25 - y * 1.15, w = u * u + v * v - 0.62;
@@ -281,11 +299,12 @@ void MakePictures(const QString& folder)
 {
     TFolder pictures(folder);
     const std::initializer_list<TSetting> scattered = {
-        {"RandomX", 18}, {"RandomY", 18}, {"RandomPen", 1}, {"RevoleSpace", 1}, {"RevoleOrder", 1}};
+        {"RandomX", 18},    {"RandomY", 18}, {"RandomPen", 1}, {"RevoleSpace", 1}, {"RevoleOrder", 1},
+        {"RandomColor", 1}, {"RedRnd", 70},  {"GreenRnd", 70}, {"BlueRnd", 40}};
     pictures.Add("五角星", 50, Star, 110);
-    pictures.Add("四角星光", 60, Petals(4, 0.06, 6), 100);
+    pictures.Add("四角星光", 60, Spark, 100);
     pictures.Add("爱心", 50, Heart, 110);
-    pictures.Add("雪花", 60, Petals(6, 0.1, 5), 110);
+    pictures.Add("雪花", 60, Snowflake, 110);
     pictures.Add("气泡", 60,
                  [](double x, double y) {
                      const double radius = std::hypot(x, y), shine = std::hypot(x + 0.4, y + 0.42);
@@ -295,8 +314,7 @@ void MakePictures(const QString& folder)
                  },
                  90, {{"RandomX", 25}, {"RandomY", 25}});
     pictures.AddSheet("落叶", 64, {Leaf, Turned(Maple, 15), Turned(Leaf, 40), Maple}, 70, scattered);
-    pictures.AddSheet("星星", 40, {Star, Petals(4, 0.06, 6), Turned(Star, 20), Petals(8, 0.1, 4), HardRound},
-                      90, scattered);
+    pictures.AddSheet("星星", 40, {Star, Spark, Turned(Star, 20), Turned(Spark, 45)}, 90, scattered);
     const auto grass = [](std::initializer_list<std::pair<double, double>> blades) {
         return [blades = std::vector(blades)](double x, double y) {
             double most = 0;
@@ -308,7 +326,14 @@ void MakePictures(const QString& folder)
     pictures.AddSheet("小草", 56,
                       {grass({{-0.1, -0.6}, {0, 0.2}, {0.15, 0.7}}), grass({{-0.2, 0.5}, {0.1, -0.4}}),
                        grass({{-0.15, -0.3}, {0.05, 0.5}, {0.2, 0.1}, {0, -0.8}})},
-                      35, {{"RandomX", 6}, {"RandomY", 6}, {"RandomPen", 1}});
+                      35,
+                      {{"RandomX", 6},
+                       {"RandomY", 6},
+                       {"RandomPen", 1},
+                       {"RandomColor", 1},
+                       {"RedRnd", 40},
+                       {"GreenRnd", 60},
+                       {"BlueRnd", 20}});
     pictures.Add("花朵.bmp",
                  ColorTip(
                      64,

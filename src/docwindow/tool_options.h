@@ -6,6 +6,7 @@
 
 #include <QString>
 
+#include <optional>
 #include <vector>
 
 namespace kvimage
@@ -54,7 +55,7 @@ struct TToolOptions
     bool FillSmooth = true;
 
     // Gradients
-    std::vector<TColorListRcd> Gradient;
+    std::optional<std::vector<TColorListRcd>> Gradient; // none: from the background to the foreground colour
     bool GradientReversed = false;
 
     // Brushes: the style is a sheet of the brush list with its settings

@@ -30,7 +30,11 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     auto* grid = static_cast<QGridLayout*>(layout());
     grid->addWidget(pane, grid->rowCount(), 0, 1, -1);
     pane->ZmCK->setChecked(RegReadInt("Application", "ShowZoomImg", 1) != 0);
-    connect(pane->ZmCK, &QCheckBox::toggled, this, &TFileDialog::ShowPreview);
+    connect(pane->ZmCK, &QCheckBox::toggled, this, [this](bool on) {
+        ShowPreview();
+        if (acceptMode() == AcceptOpen)
+            RegWriteInt("Application", "ShowZoomImg", on);
+    });
     connect(this, &QFileDialog::currentChanged, this, [this](const QString& path) {
         shown = path;
         ShowPreview();
@@ -39,13 +43,6 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     connect(this, &QFileDialog::filterSelected, this, &TFileDialog::ChooseType);
     connect(this, &QDialog::finished, this, CloseBalloonTip);
     resize(760, 620);
-}
-
-TFileDialog::~TFileDialog()
-{
-    if (acceptMode() == AcceptOpen &&
-        pane->ZmCK->isChecked() != (RegReadInt("Application", "ShowZoomImg", 1) != 0))
-        RegWriteInt("Application", "ShowZoomImg", pane->ZmCK->isChecked());
 }
 
 void TFileDialog::SetFileName(const QString& path)

@@ -16,7 +16,6 @@ class TFileDialog : public QFileDialog
 public:
     TFileDialog(QWidget* parent, const QString& title, const std::vector<TFileType>& types,
                 AcceptMode mode = AcceptOpen);
-    ~TFileDialog() override;
 
     // The first chosen file, with the extension of its type when it was typed without one.
     QString FileName() const { return selectedFiles().value(0); }

@@ -26,6 +26,8 @@ void MovePoints(TSelRgn& shape, int dx, int dy);
 TSelRgn ShapeOn(const TqzImageVcl& img, int index);
 // The mask of a shape on a layer: see CreateRgnBmp.
 TSelRgn MakeSelection(const TqzImageVcl& img, int index, TSelRgn shape, int x, int y, uint8_t RC, bool clsst);
+// 255 on the 4-connected area around a pixel whose channels differ from it by at most RC.
+TBitmap ColorArea(const TBitmap& colors, TPoint seed, int RC, int threads);
 // The selection as it is, but in the frame of a layer. Shapes are drawn anew; what does not fit is cut off.
 TSelRgn SelectionOn(const TqzImageVcl& img, int index);
 // Everything but the outline and whether a selection exists.

@@ -6,11 +6,14 @@
 #include "raster/spline.h"
 
 #include <cstring>
-#include <limits>
 
 namespace
 {
 constexpr int64_t MaxShapePoints = 10000;
+
+// More than any picture needs: a damaged file may hold shapes of any size.
+constexpr int MaxSamples = 1 << 24;
+constexpr int64_t MaxSoftBox = 1 << 30;
 
 TRect BoxOf(const std::vector<TPoint>& corners)
 {
@@ -92,7 +95,7 @@ void DrawSoftPolygon(TBitmap& mask, const std::vector<TPoint>& points)
 
 void DrawCurve(TBitmap& mask, const std::vector<TPoint>& points, int factor)
 {
-    const auto samples = SplineToPoints(Enlarged(points, factor), std::numeric_limits<int>::max() - 1);
+    const auto samples = SplineToPoints(Enlarged(points, factor), MaxSamples);
     if (factor == 1)
         DrawPolygon(mask, samples);
     else
@@ -120,6 +123,7 @@ void DrawShape(TBitmap& mask, const TSelRgn& shape, bool smooth)
     const TRect box = BoxOf(points);
     if (box.Empty())
         return;
+    smooth = smooth && int64_t(box.Width()) * box.Height() <= MaxSoftBox;
     if (shape.nType == skRect)
         canvas.FillRect(box);
     else if (shape.nType == skEllipse && smooth)
@@ -169,10 +173,10 @@ std::vector<TSpan> RunsOf(const uint8_t* marks, int count, int y)
 }
 
 // 255 on the 4-connected area of marked pixels around the seed. mark(y, marks) marks a row.
-template <class F> TBitmap AreaOf(const TqzImageVcl& img, const TRect& box, TPoint seed, F mark)
+template <class F> TBitmap AreaOf(const TRect& box, TPoint seed, int threads, F mark)
 {
     std::vector<std::vector<TSpan>> rows(box.bottom);
-    RunBands(box.bottom, img.Threads(), [&](int first, int last) {
+    RunBands(box.bottom, threads, [&](int first, int last) {
         std::vector<uint8_t> marks(box.right);
         for (int y = first; y < last; ++y) {
             mark(y, marks.data());
@@ -214,21 +218,11 @@ uint8_t High(uint8_t value, int RC)
     return uint8_t(std::min(255, value + RC));
 }
 
-TBitmap AlphaArea(const TqzImageVcl& img, const TBitmap& alpha, TPoint seed, int RC)
+TBitmap AlphaArea(const TBitmap& alpha, TPoint seed, int RC, int threads)
 {
     const uint8_t value = alpha.Row(seed.y)[seed.x];
-    return AreaOf(img, alpha.Box(), seed, [&](int y, uint8_t* marks) {
+    return AreaOf(alpha.Box(), seed, threads, [&](int y, uint8_t* marks) {
         MarkAlpha(alpha.Row(y), alpha.Width(), Low(value, RC), High(value, RC), marks);
-    });
-}
-
-TBitmap ColorArea(const TqzImageVcl& img, const TBitmap& colors, TPoint seed, int RC)
-{
-    const TPixel pixel = colors.Pixel(seed.x, seed.y);
-    const TPixel low{Low(pixel.b, RC), Low(pixel.g, RC), Low(pixel.r, RC)};
-    const TPixel high{High(pixel.b, RC), High(pixel.g, RC), High(pixel.r, RC)};
-    return AreaOf(img, colors.Box(), seed, [&](int y, uint8_t* marks) {
-        MarkColors(colors.Pixels(y), colors.Width(), low, high, marks);
     });
 }
 
@@ -237,10 +231,10 @@ TkvBitmapEx MagicWand(const TqzImageVcl& img, int index, TPoint seed, int RC, bo
     const TqzLayer& layer = img.Layers[index];
     if (layer.IsAdjustment() || !layer.Data.Box().Contains(seed.x, seed.y))
         return EmptyMask(LayerFrame(img, index));
-    TBitmap mask = AlphaArea(img, layer.mark8, seed, RC);
+    TBitmap mask = AlphaArea(layer.mark8, seed, RC, img.Threads());
     if (layer.mark8.Row(seed.y)[seed.x] == 0)
         return mask;
-    const TBitmap colors = ColorArea(img, layer.Data, seed, RC);
+    const TBitmap colors = ColorArea(layer.Data, seed, RC, img.Threads());
     for (int y = 0; y < mask.Height(); ++y) {
         uint8_t* const to = mask.Row(y);
         const uint8_t* const from = colors.Row(y);
@@ -251,6 +245,16 @@ TkvBitmapEx MagicWand(const TqzImageVcl& img, int index, TPoint seed, int RC, bo
         kvMakeGoodBmp2(mask, 255);
     return mask;
 }
+}
+
+TBitmap ColorArea(const TBitmap& colors, TPoint seed, int RC, int threads)
+{
+    const TPixel pixel = colors.Pixel(seed.x, seed.y);
+    const TPixel low{Low(pixel.b, RC), Low(pixel.g, RC), Low(pixel.r, RC)};
+    const TPixel high{High(pixel.b, RC), High(pixel.g, RC), High(pixel.r, RC)};
+    return AreaOf(colors.Box(), seed, threads, [&](int y, uint8_t* marks) {
+        MarkColors(colors.Pixels(y), colors.Width(), low, high, marks);
+    });
 }
 
 TSelRgn MakeSelection(const TqzImageVcl& img, int index, TSelRgn shape, int x, int y, uint8_t RC, bool clsst)
@@ -289,7 +293,7 @@ bool TqzImageVcl::CreateRgnBmpbyMark(int index, int X, int Y, uint8_t RC)
     return Attempt([&] {
         const TRect frame = LayerFrame(*this, index);
         SelRgn.nRgn = Layers[index].mark8.Box().Contains(X, Y)
-                          ? AlphaArea(*this, Layers[index].mark8, {X, Y}, RC)
+                          ? AlphaArea(Layers[index].mark8, {X, Y}, RC, Threads())
                           : EmptyMask(frame);
         SelRgn.Lx = frame.left;
         SelRgn.Ly = frame.top;

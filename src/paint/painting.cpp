@@ -1,12 +1,10 @@
 #include "paint/painting.h"
 
-#include "docwindow/document_window.h"
 #include "docwindow/selecting.h"
-#include "model/selection.h"
+#include "docwindow/state.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/mask_thumbnail.h"
-#include "ui/picture_view.h"
 
 namespace kvimage
 {
@@ -22,10 +20,9 @@ TPoint LayerPlace(const TForm2& document)
     return {frame.left, frame.top};
 }
 
-TPoint LayerPoint(const TForm2& document, const TToolEvent& event)
+TPoint PressPoint(TForm2& document, const TToolEvent& event)
 {
-    const TPoint point = RealPoint(document, event), place = LayerPlace(document);
-    return {point.x - place.x, point.y - place.y};
+    return *(document.state->anchor = RealPoint(document, event));
 }
 
 void Record(TForm2& document, const QString& name, const TRect& area)
@@ -45,19 +42,34 @@ void Record(TForm2& document, const QString& name, const TRect& area)
         document.AddLayerChangeHistory(name, layer, last, !area.Empty(), true, true, false);
 }
 
-void ShowPainted(TForm2& document)
+// They reach beyond what was painted.
+static bool HasEffects(const TLayerStyleSet& style)
 {
-    const int layer = document.qzImg->CurrID;
+    return style.nProjection || style.nInnerProjection || style.nOutLight || style.nInnerLight ||
+           style.nInnerBevel || style.nOutBevel || style.nDrawFrame || style.nShadeFrameAdd ||
+           style.nShadeAdd || style.nDesignAdd || style.nColorAdd;
+}
+
+void ShowPainted(TForm2& document, const TRect& area)
+{
+    TqzImageVcl& img = *document.qzImg;
+    const int layer = img.CurrID;
+    const bool whole = area.Empty() || HasEffects(img.Layers[layer]);
     document.docchanged = true;
-    if (!PaintsOnMask(document)) {
+    if (whole && !PaintsOnMask(document)) {
         document.UpdateLayerChange(layer);
         return;
     }
-    document.RefreshAll();
+    if (whole) {
+        document.RefreshAll();
+    } else {
+        img.UpdateShowBmpRect(Intersection(area, CanvasFrame(img)));
+        document.View().Refresh();
+        document.Main.UpdateZoomBmp();
+    }
     document.Main.updateLayerZoom(layer);
     document.Main.updateLayerMarkZoom(layer);
     document.Main.updateLayerInfo(layer);
-    document.Main.MaskThumbnail().FormShow();
 }
 
 void PaintLayer(TForm2& document, const QString& name, const TRect& area,
@@ -67,12 +79,13 @@ void PaintLayer(TForm2& document, const QString& name, const TRect& area,
     TqzImageVcl& img = *document.qzImg;
     TqzLayer& layer = img.Layers[img.CurrID];
     const TSelRgn* const sel = img.SelRgn.nSeled ? &img.SelRgn : nullptr;
+    const TPoint place = LayerPlace(document);
     Record(document, name, area);
     if (PaintsOnMask(document))
-        draw({layer.Mark, nullptr, sel, LayerPlace(document)});
+        draw({layer.Mark, nullptr, sel, place, img.Threads()});
     else
-        draw({layer.Data, &layer.mark8, sel, LayerPlace(document)});
-    ShowPainted(document);
+        draw({layer.Data, &layer.mark8, sel, place, img.Threads()});
+    ShowPainted(document, area.Moved(place.x, place.y));
 }
 
 void ShowPart(TForm2& document, const TRect& part)

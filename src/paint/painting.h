@@ -10,8 +10,8 @@ namespace kvimage
 bool PaintsOnMask(const TForm2& document);
 
 TPoint LayerPlace(const TForm2& document);
-// Where an event lies in the planes of the current layer.
-TPoint LayerPoint(const TForm2& document, const TToolEvent& event);
+// Where a press lies in the picture. The next stroke with Shift begins there.
+TPoint PressPoint(TForm2& document, const TToolEvent& event);
 
 // Records the step, lets `draw` change the planes and shows the result. Only the area changes; an empty one
 // stands for the whole layer.
@@ -20,7 +20,7 @@ void PaintLayer(TForm2& document, const QString& name, const TRect& area,
 
 // The first half of it, for a mask that is drawn on during the drag, and the second.
 void Record(TForm2& document, const QString& name, const TRect& area);
-void ShowPainted(TForm2& document);
+void ShowPainted(TForm2& document, const TRect& area); // in the picture
 
 // Shows a part of the composite, in picture coordinates.
 void ShowPart(TForm2& document, const TRect& part);

@@ -2,8 +2,6 @@
 
 #include "docwindow/measure.h"
 #include "model/blend.h"
-#include "model/selection.h"
-#include "platform/numbers.h"
 #include "platform/random.h"
 #include "raster/resample.h"
 #include "raster/rotate.h"
@@ -16,25 +14,17 @@ namespace
 {
 // For each row under the stamp row(y) gives a function, which gets the pixels that take paint: their x, the
 // stamp's pixel and the selection there.
-template <class F>
-void UnderStamp(const TBitmap& stamp, TPoint centre, const TBitmap& plane, const TSelRgn* sel, TPoint place,
-                F row)
+template <class F> void UnderStamp(const TBitmap& stamp, TPoint centre, const TPaintPlanes& planes, F row)
 {
     const TRect box = stamp.Box().Moved(centre.x - stamp.Width() / 2, centre.y - stamp.Height() / 2);
-    TRect area = Intersection(box, plane.Box());
-    if (sel)
-        area = Intersection(area, MaskFrame(*sel).Moved(-place.x, -place.y));
-    for (int y = area.top; y < area.bottom; ++y) {
-        const TPixel32* tip = stamp.Pixels32(y - box.top) + (area.left - box.left);
-        const uint8_t* selected =
-            sel ? sel->nRgn.Row(y + place.y - sel->Ly) + (area.left + place.x - sel->Lx) : nullptr;
+    const TPaintPlanes onethread{planes.Pixels, planes.Alpha, planes.Sel, planes.Place};
+    EachRow(onethread, box, [&](int y, int left, int right, const uint8_t* selected) {
+        const TPixel32* tip = stamp.Pixels32(y - box.top) + (left - box.left);
         auto pixel = row(y);
-        for (int x = area.left; x < area.right; ++x, ++tip) {
-            const int value = selected ? *selected++ : 255;
-            if (tip->a && value)
+        for (int x = left; x < right; ++x, ++tip)
+            if (const int value = selected ? selected[x - left] : 255; tip->a && value)
                 pixel(x, *tip, value);
-        }
-    }
+    });
 }
 
 // The share of the paint where the ground has an alpha already, and the alpha that follows. TReal is the
@@ -136,6 +126,7 @@ const TStamper::TWeight& TStamper::Weight(int coverage, int alpha)
             int after = alpha;
             row[a].share = exact ? float(Share<double>(a, 1, opacity / 100.0, after))
                                  : Share<float>(a, 1, opacity / 100.0, after);
+            row[a].paint = uint8_t(Round(row[a].share * 255.0));
             row[a].alpha = uint8_t(after);
         }
         known[alpha] = true;
@@ -170,7 +161,7 @@ void TStamper::DrawBmpToBmp(const TPaintPlanes& planes, TPoint centre, int TMD, 
         opacity = TMD;
         exact = within;
     }
-    UnderStamp(stamp, centre, planes.Pixels, planes.Sel, planes.Place, [&](int y) {
+    UnderStamp(stamp, centre, planes, [&](int y) {
         if (mode == bmDissolve)
             SeedDissolve(stamps, centre.x, y);
         TPixel* const ground = planes.Pixels.Pixels(y);
@@ -178,7 +169,13 @@ void TStamper::DrawBmpToBmp(const TPaintPlanes& planes, TPoint centre, int TMD, 
         return [=, this](int x, TPixel32 paint, int selected) {
             if (selected == 255) {
                 const TWeight& weight = Weight(paint.a, alpha ? alpha[x] : 255);
-                Blend(paint, ground[x], weight.share, mode);
+                if (mode == bmNormal) {
+                    const int w = weight.paint;
+                    ground[x] = {Mix(paint.b, ground[x].b, w), Mix(paint.g, ground[x].g, w),
+                                 Mix(paint.r, ground[x].r, w)};
+                } else {
+                    Blend(paint, ground[x], weight.share, mode);
+                }
                 if (alpha)
                     alpha[x] = weight.alpha;
                 return;
@@ -194,7 +191,7 @@ void TStamper::DrawBmpToBmp(const TPaintPlanes& planes, TPoint centre, int TMD, 
 
 void TStamper::ErasureToBmp(const TPaintPlanes& planes, TPoint centre, int TMD) const
 {
-    UnderStamp(penbmp, centre, *planes.Alpha, planes.Sel, planes.Place, [&](int y) {
+    UnderStamp(penbmp, centre, planes, [&](int y) {
         uint8_t* const alpha = planes.Alpha->Row(y);
         return [=, within = planes.Sel != nullptr](int x, TPixel32 tip, int selected) {
             const double share =
@@ -207,7 +204,7 @@ void TStamper::ErasureToBmp(const TPaintPlanes& planes, TPoint centre, int TMD) 
 void TStamper::DrawPenBmpTotmpBmp(TBitmap& plane, TPoint centre) const
 {
     plane.SetBits(8);
-    UnderStamp(penbmp, centre, plane, nullptr, {}, [&](int y) {
+    UnderStamp(penbmp, centre, TPaintPlanes{plane}, [&](int y) {
         uint8_t* const row = plane.Row(y);
         return [=](int x, TPixel32 tip, int) { row[x] = uint8_t(std::min(255, row[x] + tip.a)); };
     });

@@ -1,21 +1,12 @@
 #pragma once
 // Painting with a tip: one picture of paint that is set down again and again along a stroke.
 
-#include "model/document.h"
+#include "paint/planes.h"
 
 #include <array>
 
 namespace kvimage
 {
-// Where paint goes.
-struct TPaintPlanes
-{
-    TBitmap& Pixels;              // 24 bits
-    TBitmap* Alpha = nullptr;     // grows under the paint; a mask and the composite have none
-    const TSelRgn* Sel = nullptr; // weights the paint; null leaves all open
-    TPoint Place = {};            // of the planes in the picture
-};
-
 // How the stamps of one stroke differ, as the brush style says.
 struct TPenVariation
 {
@@ -61,7 +52,7 @@ private:
     struct TWeight
     {
         float share;
-        uint8_t alpha;
+        uint8_t paint, alpha; // the share as a byte
     };
     std::vector<TWeight> weights; // 256 for each alpha, made when it is first met
     std::array<bool, 256> known{};

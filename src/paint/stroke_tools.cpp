@@ -23,14 +23,13 @@ public:
     // With Shift a straight stroke from the last press.
     void Press(TForm2& document, const TToolEvent& event) override
     {
-        std::optional<TPoint>& anchor = document.state->anchor;
-        const TPoint press = RealPoint(document, event);
+        const std::optional<TPoint> anchor = document.state->anchor;
+        const TPoint press = PressPoint(document, event);
         const bool straight = event.Shift & Qt::ShiftModifier && anchor;
         if (Start(document, straight ? *anchor : press, event.Options) && straight) {
             Follow(document, press, event.Options);
             Release(document, event);
         }
-        anchor = press;
     }
 
     void Move(TForm2& document, const TToolEvent& event) override

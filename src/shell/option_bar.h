@@ -39,7 +39,7 @@ public:
         QString File, Name;
         int Width = 1, Height = 1; // as drawn in the file
     } Brush;
-    std::vector<TColorListRcd> Gradient;
+    std::optional<std::vector<TColorListRcd>> Gradient; // none: from the background to the foreground colour
     QString ShapeFile;
 
 private:

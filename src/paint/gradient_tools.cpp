@@ -1,0 +1,114 @@
+// A gradient in the box of a drag, and one along its line.
+
+#include "docwindow/measure.h"
+#include "docwindow/rubber_band.h"
+#include "docwindow/selecting.h"
+#include "docwindow/state.h"
+#include "paint/gradients.h"
+#include "paint/painting.h"
+
+namespace kvimage
+{
+namespace
+{
+constexpr const char* StepName = "渐变";
+
+TPoint Moved(TPoint point, TPoint place)
+{
+    return {point.x - place.x, point.y - place.y};
+}
+
+class TGradientTool : public TTool
+{
+public:
+    void Press(TForm2& document, const TToolEvent& event) override
+    {
+        dn = true;
+        from = to = PressPoint(document, event);
+    }
+
+    void Move(TForm2& document, const TToolEvent& event) override
+    {
+        document.View().viewport()->setCursor(Qt::CrossCursor);
+        round = event.Options.ToolCode == 24;
+        to = End(document, event);
+    }
+
+    void Release(TForm2& document, const TToolEvent& event) override
+    {
+        if (std::exchange(dn, false))
+            Draw(document, event);
+    }
+
+    void Paint(TForm2& document, QPainter& painter) override
+    {
+        if (!dn)
+            return;
+        const TqzImageVcl& img = *document.qzImg;
+        UseInvertingPen(painter);
+        DrawBand(painter, {img.GetZoomX(from.x), img.GetZoomY(from.y)},
+                 {img.GetZoomX(to.x), img.GetZoomY(to.y)});
+    }
+
+    bool Busy() const override { return dn; }
+    void Finish(TForm2&) override { dn = false; }
+
+protected:
+    // With Shift a square.
+    virtual TPoint End(const TForm2& document, const TToolEvent& event) const
+    {
+        const TPoint point = RealPoint(document, event);
+        return event.Shift & Qt::ShiftModifier ? TPoint{point.x, from.y + point.x - from.x} : point;
+    }
+    virtual void DrawBand(QPainter& painter, QPoint first, QPoint last) const
+    {
+        const QRect box(first, last);
+        if (round)
+            painter.drawEllipse(box);
+        else
+            painter.drawRect(box);
+    }
+    virtual void Draw(TForm2& document, const TToolEvent& event)
+    {
+        const TPoint point = RealPoint(document, event);
+        if (point.x == from.x || point.y == from.y)
+            return;
+        to = End(document, event);
+        PaintLayer(document, StepName, {}, [&](const TPaintPlanes& planes) {
+            DrawBoxGradient(planes, Moved(from, planes.Place), Moved(to, planes.Place), event.Options);
+        });
+    }
+
+    bool dn = false, round = false;
+    TPoint from, to; // in the picture
+};
+
+const TToolRow boxes{{17, 22, 23, 24}, [] { return std::make_unique<TGradientTool>(); }};
+
+class TLineGradient : public TGradientTool
+{
+protected:
+    TPoint End(const TForm2& document, const TToolEvent& event) const override
+    {
+        const TPoint point = RealPoint(document, event);
+        return event.Shift & Qt::ShiftModifier ? Straightened(from, point) : point;
+    }
+    void DrawBand(QPainter& painter, QPoint first, QPoint last) const override
+    {
+        painter.drawLine(first, last);
+    }
+    void Draw(TForm2& document, const TToolEvent& event) override
+    {
+        const TqzImageVcl& img = *document.qzImg;
+        const TPoint end = RealPoint(document, event);
+        const TLineWay way{event.X - img.GetZoomX(from.x), event.Y - img.GetZoomY(from.y),
+                           bool(event.Shift & Qt::ShiftModifier)};
+        PaintLayer(document, StepName, {}, [&](const TPaintPlanes& planes) {
+            DrawLineGradient(planes, Moved(from, planes.Place), Moved(end, planes.Place), way, event.Options);
+        });
+    }
+};
+
+const TToolRow line{27, [] { return std::make_unique<TLineGradient>(); }};
+}
+}

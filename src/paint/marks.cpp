@@ -1,0 +1,254 @@
+#include "paint/marks.h"
+
+#include "raster/masks.h"
+
+#include <QPainter>
+
+#include <cmath>
+
+namespace kvimage
+{
+void TMark::Draw(TCanvas& canvas) const
+{
+    const TRect box{Points.front().x, Points.front().y, Points.back().x, Points.back().y};
+    switch (Kind) {
+    case Line:
+    case Freehand:
+        canvas.Polyline(Points);
+        break;
+    case Polygon:
+        canvas.Polygon(Points);
+        break;
+    case Ellipse:
+        canvas.Ellipse(box);
+        break;
+    case RoundRect:
+        canvas.RoundRect(box, CornerWidth, CornerHeight);
+        break;
+    case Rectangle:
+        canvas.Rectangle(box);
+        break;
+    }
+    if (Ring) {
+        const int radius = 4 * canvas.Pen.Width;
+        canvas.Ellipse({box.right - radius, box.bottom - radius, box.right + radius, box.bottom + radius});
+    }
+}
+
+TRect TMark::Area(int linewidth) const
+{
+    const auto [left, right] =
+        std::minmax_element(Points.begin(), Points.end(), [](TPoint a, TPoint b) { return a.x < b.x; });
+    const auto [top, bottom] =
+        std::minmax_element(Points.begin(), Points.end(), [](TPoint a, TPoint b) { return a.y < b.y; });
+    const int margin = (Ring ? 5 : 1) * linewidth + 1;
+    return {left->x - margin, top->y - margin, right->x + margin + 1, bottom->y + margin + 1};
+}
+
+TMark TMark::Moved(int dx, int dy) const
+{
+    TMark moved = *this;
+    for (TPoint& point : moved.Points)
+        point = {point.x + dx, point.y + dy};
+    return moved;
+}
+
+TMark TMark::Enlarged(int factor) const
+{
+    TMark large = *this;
+    for (TPoint& point : large.Points)
+        point = {point.x * factor, point.y * factor};
+    large.CornerWidth *= factor;
+    large.CornerHeight *= factor;
+    return large;
+}
+
+TPen PenOf(const TToolOptions& options)
+{
+    return {options.ForeColor, options.LineWidth, options.PenStyle, options.PenMode};
+}
+
+TBrush BrushOf(const TMark& mark, const TToolOptions& options)
+{
+    return {options.FillColor, mark.Kind <= TMark::Freehand ? bsClear : options.FillStyle};
+}
+
+bool IsSmooth(const TMark& mark, const TToolOptions& options, bool onmask)
+{
+    const bool filled = options.FillStyle != bsClear && options.FillColor != options.ForeColor;
+    if (!options.Smooth || options.DrawMode > 4 || (options.PenStyle != psSolid && options.LineWidth < 2))
+        return false;
+    switch (mark.Kind) {
+    case TMark::Line: {
+        const TPoint from = mark.Points.front(), to = mark.Points.back();
+        const bool straight = from.x == to.x || from.y == to.y;
+        return !onmask && !(straight && options.LineWidth == 1);
+    }
+    case TMark::Freehand:
+        return !onmask;
+    case TMark::RoundRect:
+        return !filled && (onmask || (options.CornerWidth >= 2 && options.CornerHeight >= 2));
+    case TMark::Rectangle:
+        return false;
+    default:
+        return !filled;
+    }
+}
+
+namespace
+{
+// What a mark leaves on a part of the plane, on white: 255 is no ink, 0 full ink.
+struct TInk
+{
+    TBitmap Coverage;
+    TRect Area;
+};
+
+constexpr int NoInk = 254;
+
+// Drawn enlarged and shrunk again.
+TInk InkOf(const TMark& mark, const TToolOptions& options, const TBitmap& plane)
+{
+    const int64_t pixels = int64_t(plane.Width()) * plane.Height();
+    const int factor = pixels <= 2'700'000 ? 4 : pixels <= 5'000'000 ? 3 : 2;
+    TRect area = Intersection(mark.Area(options.LineWidth), plane.Box());
+    area.left &= ~7; // hatches begin at the corner of the plane
+    area.top &= ~7;
+    TBitmap ink(area.Width() * factor, area.Height() * factor, 8);
+    TCanvas canvas(ink);
+    canvas.Pen.Width = options.LineWidth * factor;
+    canvas.Brush = {clBlack, BrushOf(mark, options).Style};
+    mark.Moved(-area.left, -area.top).Enlarged(factor).Draw(canvas);
+    factor == 4 ? BoxReduce8x4(ink) : factor == 3 ? BoxReduce8x3(ink) : BoxReduce8x2(ink);
+    return {std::move(ink), area};
+}
+
+// What the drawing mode makes of the ground where the ink is full.
+TPixel Inked(TPixel old, TPixel ink, int drawmode)
+{
+    const auto channel = [drawmode](uint8_t d, uint8_t c) -> uint8_t {
+        switch (drawmode) {
+        case 0:
+            return c;
+        case 1:
+            return 255 - c;
+        case 2:
+            return c ^ d;
+        case 3:
+            return 255 - d;
+        default:
+            return c | d;
+        }
+    };
+    return {channel(old.b, ink.b), channel(old.g, ink.g), channel(old.r, ink.r)};
+}
+
+void Blend(const TPaintPlanes& planes, const TInk& ink, TColor forecolor, int drawmode)
+{
+    const TPixel color = PixelOf(forecolor);
+    EachPixel(planes, ink.Area, [&](int x, int y, int) {
+        const int v = ink.Coverage.Row(y - ink.Area.top)[x - ink.Area.left];
+        if (v >= NoInk)
+            return;
+        double share = 1 - v / 255.0;
+        if (planes.Alpha) {
+            uint8_t& alpha = planes.Alpha->Row(y)[x];
+            if (drawmode < 2) // a clear pixel takes the colour whole
+                share += (1 - share) * (1 - alpha / 255.0) * (255 - v) / (255 - v + alpha);
+            alpha = uint8_t(std::min(255, alpha + 255 - v));
+        }
+        TPixel& pixel = planes.Pixels.Pixels(y)[x];
+        pixel = Mixed(pixel, Inked(pixel, color, drawmode), share);
+    });
+}
+
+// Without the selection.
+TPaintPlanes Open(const TPaintPlanes& planes)
+{
+    return {planes.Pixels, planes.Alpha, nullptr, {}, planes.Threads};
+}
+
+void DrawPlain(TBitmap& plane, const TMark& mark, const TPen& pen, const TBrush& brush)
+{
+    TCanvas canvas(plane);
+    canvas.Pen = pen;
+    canvas.Brush = brush;
+    mark.Draw(canvas);
+}
+}
+
+void DrawMark(const TPaintPlanes& planes, const TMark& mark, const TToolOptions& options)
+{
+    if (IsSmooth(mark, options, !planes.Alpha)) {
+        Blend(Open(planes), InkOf(mark, options, planes.Pixels), options.ForeColor, options.DrawMode);
+        return;
+    }
+    TMark plain = mark;
+    plain.Ring = false;
+    const TBrush brush = BrushOf(mark, options);
+    DrawPlain(planes.Pixels, plain, PenOf(options), brush);
+    if (planes.Alpha) // whatever the drawing mode did, the mark is opaque
+        DrawPlain(*planes.Alpha, plain, {clWhite, options.LineWidth, options.PenStyle},
+                  {clWhite, brush.Style});
+}
+
+TRect ArrowArea(TPoint from, TPoint to, const TToolOptions& options)
+{
+    const int head =
+        std::max({2, options.StartArrow * std::max(options.StartArrowWidth, options.StartArrowHeight),
+                  options.EndArrow * std::max(options.EndArrowWidth, options.EndArrowHeight)});
+    return TMark{TMark::Line, {from, to}}.Area((head + 1) * options.LineWidth);
+}
+
+// A head with its tip at `tip`, `length` long and `base` wide, in units of the line's width. A solid one ends
+// the line at its base, which is the answer.
+static QPointF DrawHead(QPainter& painter, QPointF tip, QPointF back, double width, int length, int base,
+                        bool solid)
+{
+    const QPointF way = back - tip, along = way / std::hypot(way.x(), way.y()) * width;
+    const QPointF across(along.y(), -along.x()), foot = tip + along * length;
+    const QPolygonF head{foot + across * base / 2, tip, foot - across * base / 2};
+    if (!solid) {
+        painter.setPen(QPen(Qt::black, width, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
+        painter.setBrush(Qt::NoBrush);
+        painter.drawPolyline(head);
+        return tip;
+    }
+    painter.setPen(Qt::NoPen);
+    painter.setBrush(Qt::black);
+    painter.drawPolygon(head);
+    return foot;
+}
+
+void DrawArrow(const TPaintPlanes& planes, TPoint from, TPoint to, const TToolOptions& options)
+{
+    const TRect area = Intersection(ArrowArea(from, to, options), planes.Pixels.Box());
+    if (area.Empty() || from == to)
+        return;
+    TInk ink{TBitmap(area.Width(), area.Height(), 8), area};
+    QImage image = ink.Coverage.View();
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(0.5 - area.left, 0.5 - area.top);
+    const QPointF start(from.x, from.y), end(to.x, to.y);
+    const int width = options.LineWidth;
+    QLineF line(start, end);
+    if (options.StartArrow)
+        line.setP1(DrawHead(painter, start, end, width, options.StartArrowWidth, options.StartArrowHeight,
+                            options.StartArrowSolid));
+    if (options.EndArrow)
+        line.setP2(DrawHead(painter, end, start, width, options.EndArrowWidth, options.EndArrowHeight,
+                            options.EndArrowSolid));
+    // Heads that meet leave no line between them.
+    if (QPointF::dotProduct(line.p2() - line.p1(), end - start) > 0) {
+        constexpr Qt::PenStyle Styles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine, Qt::DashDotLine,
+                                           Qt::DashDotDotLine};
+        const Qt::PenStyle style =
+            options.PenStyle <= psDashDotDot ? Styles[options.PenStyle] : Qt::SolidLine;
+        painter.setPen(QPen(Qt::black, width, style, Qt::FlatCap));
+        painter.drawLine(line);
+    }
+    painter.end();
+    Blend(Open(planes), ink, options.ForeColor, 0);
+}
+}

@@ -1,0 +1,69 @@
+#pragma once
+// Where paint goes, and the walks over the pixels that take it.
+
+#include "model/selection.h"
+#include "platform/numbers.h"
+
+namespace kvimage
+{
+struct TPaintPlanes
+{
+    TBitmap& Pixels;              // 24 bits
+    TBitmap* Alpha = nullptr;     // grows under the paint; a mask and the composite have none
+    const TSelRgn* Sel = nullptr; // weights the paint; null leaves all open
+    TPoint Place = {};            // of the planes in the picture
+    int Threads = 1;
+};
+
+// Calls row(y, left, right, selected) for the part of an area that takes paint. `selected` points to the
+// selection at `left`; it is null where all is open.
+template <class F> void EachRow(const TPaintPlanes& planes, TRect area, F row)
+{
+    area = Intersection(area, planes.Pixels.Box());
+    const TSelRgn* const sel = planes.Sel;
+    const TPoint place = planes.Place;
+    if (sel)
+        area = Intersection(area, MaskFrame(*sel).Moved(-place.x, -place.y));
+    RunBands(area.Height(), planes.Threads, [&](int first, int last) {
+        for (int y = area.top + first; y < area.top + last; ++y)
+            row(y, area.left, area.right,
+                sel ? sel->nRgn.Row(y + place.y - sel->Ly) + (area.left + place.x - sel->Lx) : nullptr);
+    });
+}
+
+// Calls pixel(x, y, selected) for its pixels; `selected` is 1 to 255.
+template <class F> void EachPixel(const TPaintPlanes& planes, const TRect& area, F pixel)
+{
+    EachRow(planes, area, [&](int y, int left, int right, const uint8_t* selected) {
+        for (int x = left; x < right; ++x)
+            if (const int value = selected ? selected[x - left] : 255)
+                pixel(x, y, value);
+    });
+}
+
+inline TPixel Mixed(TPixel old, TPixel paint, double share)
+{
+    const auto channel = [=](int a, int b) { return uint8_t(Round(a * (1 - share) + b * share)); };
+    return {channel(old.b, paint.b), channel(old.g, paint.g), channel(old.r, paint.r)};
+}
+
+// Lets draw(pixels, alpha) change the planes. Under a selection it gets copies, which are mixed back:
+// share(selected, alpha) is the weight of the new colour, the selection alone that of the new alpha.
+template <class FDraw, class FShare>
+void DrawThrough(const TPaintPlanes& planes, const TRect& area, FDraw draw, FShare share)
+{
+    if (!planes.Sel) {
+        draw(planes.Pixels, planes.Alpha);
+        return;
+    }
+    TBitmap pixels = planes.Pixels, alpha = planes.Alpha ? *planes.Alpha : TBitmap();
+    draw(pixels, planes.Alpha ? &alpha : nullptr);
+    EachPixel(planes, area, [&](int x, int y, int selected) {
+        TPixel& pixel = planes.Pixels.Pixels(y)[x];
+        uint8_t* const old = planes.Alpha ? planes.Alpha->Row(y) + x : nullptr;
+        pixel = Mixed(pixel, pixels.Pixel(x, y), share(selected / 255.0, old ? *old / 255.0 : 1));
+        if (old)
+            *old = uint8_t(Round(*old * (1 - selected / 255.0) + alpha.Row(y)[x] * selected / 255.0));
+    });
+}
+}

@@ -1,0 +1,198 @@
+#include "docwindow/history.h"
+#include "docwindow/window_test.h"
+#include "shell/layers_palette.h"
+#include "shell/mask_thumbnail.h"
+#include "shell/option_bar.h"
+#include "shell/toolbox.h"
+#include "support/golden.h"
+#include "ui/controls.h"
+
+using namespace kvimage;
+
+namespace
+{
+class PaintTools : public WindowTest
+{
+protected:
+    PaintTools()
+    {
+        main.Tools().SetForeColor(0x2040C0);
+        main.Tools().SetBackColor(0x80FF10);
+        TqzLayer& layer = img->Layers[0];
+        for (int y = 0; y < 100; ++y)
+            for (int x = 0; x < 200; ++x)
+                layer.mark8.Row(y)[x] = x < 100 ? 255 : 120;
+    }
+
+    void UseMask()
+    {
+        TqzLayer& layer = img->Layers[0];
+        layer.Mark = TkvBitmapEx(200, 100);
+        layer.UseMark = true;
+        main.MaskThumbnail().ShowFor(document);
+    }
+    void Select(TRect box)
+    {
+        TSelRgn& sel = img->SelRgn;
+        sel.nType = skMask;
+        sel.nRgn = TkvBitmapEx(box.Width(), box.Height(), 8);
+        sel.nSeled = true;
+        sel.Lx = box.left;
+        sel.Ly = box.top;
+    }
+    std::vector<QString> Planes() const
+    {
+        const TqzLayer& layer = img->Layers[0];
+        return {Fingerprint(layer.Data), Fingerprint(layer.mark8), Fingerprint(layer.Mark)};
+    }
+    int Steps() const { return document->History().HistoryCurID + 1; }
+};
+}
+
+TEST_F(PaintTools, ChangeTheirTargetInOneStepThatUndoTakesBack)
+{
+    const struct
+    {
+        int tool;
+        const char *onlayer, *onmask;
+        bool selection = true; // weights it
+    } tools[] = {
+        {21, "画笔", "画笔"},
+        {15, "橡皮", "橡皮"},
+        {8, "铅笔", "铅笔", false},
+        {9, "直线", "直线", false},
+        {10, "椭圆", "椭圆", false},
+        {12, "矩形", "矩形", false},
+        {11, "圆角矩形", "圆角矩形", false},
+        {40, "箭头", "直线", false},
+        {62, "直线", "直线", false},
+        {16, "填充", "填充"},
+        {17, "渐变", "渐变"},
+        {22, "渐变", "渐变"},
+        {23, "渐变", "渐变"},
+        {24, "渐变", "渐变"},
+        {27, "渐变", "渐变"},
+    };
+    const TRect box{60, 10, 140, 70};
+    for (const bool mask : {false, true}) {
+        if (mask)
+            UseMask();
+        for (const bool selection : {false, true}) {
+            if (selection)
+                Select(box);
+            for (const auto& tool : tools) {
+                SCOPED_TRACE(testing::Message()
+                             << tool.tool << (mask ? " mask" : "") << (selection ? " selection" : ""));
+                const std::vector<QString> before = Planes();
+                const TqzLayer old = img->Layers[0];
+                const int steps = Steps();
+                main.SetToolCode(tool.tool);
+                Press(30, 20);
+                Move(80, 40);
+                Move(150, 75);
+                EXPECT_EQ(document->Busy(), tool.tool != 16);
+                Release(150, 75);
+                EXPECT_FALSE(document->Busy());
+                ASSERT_EQ(Steps(), steps + 1);
+                const bool brushname = tool.tool == 15 && mask && selection;
+                EXPECT_EQ(document->History().HistoryList.back().name, QString(brushname ? "画笔"
+                                                                               : mask    ? tool.onmask
+                                                                                         : tool.onlayer));
+                const std::vector<QString> after = Planes();
+                EXPECT_EQ(after[2] != before[2], mask);
+                EXPECT_EQ(after[1] != before[1], !mask);
+                EXPECT_EQ(after[0] != before[0], !mask && tool.tool != 15);
+                const TBitmap& now = mask ? img->Layers[0].Mark : img->Layers[0].Data;
+                const TBitmap& was = mask ? old.Mark : old.Data;
+                int outside = 0;
+                for (int y = 0; y < 100; ++y)
+                    for (int x = 0; x < 200; ++x)
+                        outside += !box.Contains(x, y) && now.Pixel(x, y) != was.Pixel(x, y);
+                EXPECT_TRUE(outside == 0 || !selection || !tool.selection);
+                document->UnDoHistory();
+                EXPECT_EQ(Planes(), before);
+                document->ReDoHistory();
+                EXPECT_EQ(Planes(), after);
+                document->UnDoHistory();
+            }
+        }
+        img->SelRgn.nSeled = false;
+    }
+}
+
+TEST_F(PaintTools, PaintStraightFromTheLastPressWithShift)
+{
+    main.SetToolCode(9);
+    Drag({20, 50}, {22, 52});
+    main.SetToolCode(21);
+    const int steps = Steps();
+    Press(80, 50, Qt::ShiftModifier);
+    EXPECT_EQ(Steps(), steps + 1);
+    Release(80, 50, Qt::ShiftModifier);
+    EXPECT_EQ(Steps(), steps + 1);
+    const TPixel paint = PixelOf(0x2040C0);
+    for (const int x : {20, 50, 79})
+        EXPECT_EQ(img->Layers[0].Data.Pixel(x, 50), paint) << x;
+    EXPECT_NE(img->Layers[0].Data.Pixel(90, 50), paint);
+}
+
+TEST_F(PaintTools, DropAnOpenPolygonWhenAnotherToolBegins)
+{
+    main.SetToolCode(13);
+    Drag({20, 20}, {60, 20});
+    Press(60, 60);
+    Release(60, 60);
+    EXPECT_TRUE(document->Busy());
+    const auto before = Planes();
+    main.SetToolCode(21);
+    Move(90, 90);
+    Press(90, 90);
+    Release(90, 90);
+    EXPECT_EQ(Steps(), 1);
+    EXPECT_EQ(document->History().HistoryList[0].name, "画笔");
+    EXPECT_EQ(img->Layers[0].Data.Pixel(40, 20), TPixel({255, 255, 255}));
+
+    main.SetToolCode(13);
+    Drag({20, 20}, {60, 20});
+    Press(60, 60);
+    Release(60, 60);
+    QTest::mouseDClick(document->View().viewport(), Qt::LeftButton, {}, At(60, 60));
+    EXPECT_FALSE(document->Busy());
+    EXPECT_EQ(Steps(), 2);
+    EXPECT_NE(img->Layers[0].Data.Pixel(40, 20), TPixel({255, 255, 255}));
+}
+
+TEST_F(PaintTools, StayIdleWithoutAReadableTip)
+{
+    QString shown;
+    MessageAnswer = [&](const QString& text) {
+        shown = text;
+        return 0;
+    };
+    main.SetToolCode(21);
+    for (const char* file : {"/nowhere.pen", TEST_DATA "select.tsv"}) {
+        main.OptionBar().Brush.File = file;
+        Press(50, 50);
+        EXPECT_FALSE(document->Busy());
+        Release(60, 60);
+    }
+    EXPECT_FALSE(shown.isEmpty());
+    EXPECT_EQ(Steps(), 0);
+}
+
+// It has no pixels to paint on.
+TEST_F(PaintTools, LeaveAnAdjustmentLayerAlone)
+{
+    TqzLayer& layer = img->Layers[1];
+    layer.nType = lkInvert;
+    img->LayerCount = 2;
+    img->CurrID = 1;
+    const auto before = Planes();
+    for (const int tool : {8, 9, 10, 11, 12, 15, 16, 17, 21, 22, 23, 24, 27, 40, 62}) {
+        main.SetToolCode(tool);
+        Drag({20, 20}, {90, 60});
+        EXPECT_FALSE(document->Busy());
+    }
+    EXPECT_EQ(Planes(), before);
+    EXPECT_TRUE(layer.Data.Empty());
+}
