@@ -6,11 +6,14 @@
 #include "raster/spline.h"
 
 #include <cstring>
-#include <limits>
 
 namespace
 {
 constexpr int64_t MaxShapePoints = 10000;
+
+// More than any picture needs: a damaged file may hold shapes of any size.
+constexpr int MaxSamples = 1 << 24;
+constexpr int64_t MaxSoftBox = 1 << 30;
 
 TRect BoxOf(const std::vector<TPoint>& corners)
 {
@@ -92,7 +95,7 @@ void DrawSoftPolygon(TBitmap& mask, const std::vector<TPoint>& points)
 
 void DrawCurve(TBitmap& mask, const std::vector<TPoint>& points, int factor)
 {
-    const auto samples = SplineToPoints(Enlarged(points, factor), std::numeric_limits<int>::max() - 1);
+    const auto samples = SplineToPoints(Enlarged(points, factor), MaxSamples);
     if (factor == 1)
         DrawPolygon(mask, samples);
     else
@@ -120,6 +123,7 @@ void DrawShape(TBitmap& mask, const TSelRgn& shape, bool smooth)
     const TRect box = BoxOf(points);
     if (box.Empty())
         return;
+    smooth = smooth && int64_t(box.Width()) * box.Height() <= MaxSoftBox;
     if (shape.nType == skRect)
         canvas.FillRect(box);
     else if (shape.nType == skEllipse && smooth)

@@ -117,8 +117,10 @@ bool TBrushList::eventFilter(QObject* target, QEvent* event)
 
 QString TBrushList::Folder(bool user) const
 {
-    QString folder = user ? RegReadStr("Path", "PenStyle1", UserDataPath() + "PenStyle/")
-                          : RegReadStr("Path", "PenStyle", ContentRootPath() + "PenStyle/");
+    const QString own = user ? UserDataPath() : ContentRootPath();
+    QString folder = RegReadStr("Path", user ? "PenStyle1" : "PenStyle", {});
+    if (folder.isEmpty() || !QFileInfo(FindFile(folder)).isDir()) // the content may lie above the program
+        folder = own + "PenStyle/";
     folder = FindFile(folder);
     return (folder.endsWith('/') ? folder : folder + '/') + category;
 }
@@ -173,10 +175,7 @@ void TBrushList::Choose(int row)
 
     const int step = settings.First("RevoleSpace", 0);
     auto* const angle = bar.Control<QComboBox>("opnCb8");
-    if (settings.First("RevoleOrder", 0) == 1)
-        angle->setCurrentIndex(0);
-    else
-        angle->setEditText(QString::number(step) + "度");
+    angle->setEditText(settings.First("RevoleOrder", 0) == 1 ? "随机旋转" : QString::number(step) + "度");
     bar.Control<QCheckBox>("opnCk16")->setChecked(step != 0);
     angle->setEnabled(step != 0);
     angle->setProperty("Tag", step);

@@ -26,7 +26,7 @@ int WordOf(int type)
 class TReader
 {
 public:
-    explicit TReader(QByteArrayView tiff) : data(tiff), big(tiff.startsWith("MM")) {}
+    explicit TReader(QByteArrayView tiff) : data(tiff), big(tiff.startsWith("MM")), left(tiff.size()) {}
 
     std::vector<TExifItem> items;
 
@@ -43,8 +43,10 @@ public:
             }
             const qint64 size = Number(entry + 4, 4) * UnitOf(type);
             const qint64 value = size <= 4 ? entry + 8 : Number(entry + 8, 4);
-            if (size > 0 && size <= 0xFFFF && value + size <= data.size() && id != Interoperability)
+            if (size > 0 && size <= left && value + size <= data.size() && id != Interoperability) {
                 items.push_back({id, type, Ordered(data.sliced(value, size).toByteArray(), WordOf(type))});
+                left -= size;
+            }
         }
     }
     qint64 Number(qint64 at, int bytes) const
@@ -60,6 +62,7 @@ public:
 private:
     QByteArrayView data;
     bool big;
+    qint64 left; // no two values share their bytes, so there are never more than the data has
 
     QByteArray Ordered(QByteArray value, int word) const
     {

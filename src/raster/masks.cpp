@@ -450,7 +450,7 @@ bool MirrorTopHalf8(TBitmap& Bitmap)
 {
     Bitmap.SetBits(8);
     for (int y = 0; y < Bitmap.Height() / 2; ++y)
-        std::memcpy(Bitmap.Row(Bitmap.Height() - 1 - y), Bitmap.Row(y), Bitmap.Width());
+        std::copy_n(Bitmap.Row(y), Bitmap.Width(), Bitmap.Row(Bitmap.Height() - 1 - y));
     return true;
 }
 

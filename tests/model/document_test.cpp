@@ -161,6 +161,16 @@ TEST(Document, MergesWhatShows)
     EXPECT_EQ(merged.Data.Color(30, 5), ColorOf(0, 0, 255));
 }
 
+TEST(Document, MergedAlphaRoundsExactHalvesOfTheMask)
+{
+    const auto img = NewImage(4, 4, false);
+    TqzLayer& upper = Add(*img, "F(2,2,#102030,35)", 0, 0, 0, 0.5);
+    upper.UseMark = true;
+    upper.Mark = PictureOf("F(2,2,#999999,255)").colors;
+    ASSERT_TRUE(img->ACLayers(0, 1));
+    EXPECT_EQ(img->Layers[0].mark8.Row(1)[1], 11);
+}
+
 TEST(Document, ViewAndPictureCoordinates)
 {
     const auto img = NewImage(300, 300);

@@ -179,3 +179,20 @@ TEST_F(PaintTools, StayIdleWithoutAReadableTip)
     EXPECT_FALSE(shown.isEmpty());
     EXPECT_EQ(Steps(), 0);
 }
+
+// It has no pixels to paint on.
+TEST_F(PaintTools, LeaveAnAdjustmentLayerAlone)
+{
+    TqzLayer& layer = img->Layers[1];
+    layer.nType = lkInvert;
+    img->LayerCount = 2;
+    img->CurrID = 1;
+    const auto before = Planes();
+    for (const int tool : {8, 9, 10, 11, 12, 15, 16, 17, 21, 22, 23, 24, 27, 40, 62}) {
+        main.SetToolCode(tool);
+        Drag({20, 20}, {90, 60});
+        EXPECT_FALSE(document->Busy());
+    }
+    EXPECT_EQ(Planes(), before);
+    EXPECT_TRUE(layer.Data.Empty());
+}

@@ -1,0 +1,35 @@
+#pragma once
+// The picture of the document becomes a brush style: a sheet of equal cells and its settings.
+
+#include "platform/bitmap.h"
+#include "ui/dialog.h"
+
+namespace kvimage
+{
+TSize ProposedCell(int width, int height);
+// More than a few clear pixels: the brush keeps its own colours.
+bool HasAlpha(const TBitmap& picture);
+// Grey, or in colours with alpha.
+bool SaveBrushSheet(const TBitmap& picture, bool grey, const QString& file);
+
+// 输出画笔风格
+class TForm90 : public TDialog
+{
+    Q_OBJECT
+public:
+    TForm90(QWidget* parent, TBitmap picture); // 32 bits
+
+    void accept() override; // saves
+
+private:
+    void ShowCells();
+    bool SaveSettings(const QString& file) const;
+
+    const TBitmap tmpbmp;
+    QLabel *Image1, *Label6;
+    TSpinEdit *SpinEdit1, *SpinEdit2, *SpinEdit3, *SpinEdit4, *SpinEdit5, *SpinEdit6, *SpinEdit7, *SpinEdit8,
+        *SpinEdit9;
+    QCheckBox *Ck1, *Ck2, *Ck3, *Ck4, *Ck5;
+    QComboBox* Cb1;
+};
+}

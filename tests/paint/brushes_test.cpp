@@ -1,0 +1,77 @@
+// The brush list and the styles that the user makes.
+
+#include "docwindow/window_test.h"
+#include "paint/brush_export.h"
+#include "paint/brush_list.h"
+#include "paint/brush_style.h"
+#include "platform/settings.h"
+#include "shell/option_bar.h"
+
+#include <QFileDialog>
+#include <QTemporaryDir>
+
+using namespace kvimage;
+
+TEST_F(WindowTest, ChoosesABrushWithItsSettings)
+{
+    auto* const list = main.findChild<TBrushList*>();
+    ASSERT_TRUE(list);
+    const TOptionBar& bar = main.OptionBar();
+    EXPECT_EQ(bar.Brush.Name, "8像素");
+    EXPECT_EQ(main.ToolOptions().BrushWidth, 8);
+    list->TakeCategory("图案");
+    EXPECT_GT(list->count(), 8);
+    for (int row = 0; row < list->count(); ++row) {
+        list->Choose(row);
+        const TToolOptions now = main.ToolOptions();
+        EXPECT_EQ(now.BrushName, list->item(row)->text());
+        EXPECT_EQ(now.BrushAngleText == "随机旋转", now.BrushName == "落叶" || now.BrushName == "星星");
+        const TStamper brush = BrushOf(now);
+        EXPECT_EQ(brush.penbmp.Width(), now.BrushWidth);
+        EXPECT_EQ(brush.nOldPenBmp.Empty(),
+                  now.BrushName != "落叶" && now.BrushName != "星星" && now.BrushName != "小草");
+    }
+    list->TakeCategory("没有");
+    EXPECT_EQ(bar.Brush.Name, "1像素");
+}
+
+TEST_F(WindowTest, MakesABrushOfThePicture)
+{
+    const QTemporaryDir folder;
+    img->Layers[0].Data.FillColor(0x0000FF);
+    TBitmap picture;
+    ASSERT_TRUE(img->OutBitmap(picture, false));
+    TForm90 form(&main, picture);
+    EXPECT_EQ(form.findChild<TSpinEdit*>("SpinEdit1")->Value(), 100);
+    EXPECT_TRUE(form.findChild<QLabel*>("Label6")->text().contains(" 2 "));
+    DialogAnswer = [&](QDialog& dialog) {
+        static_cast<QFileDialog&>(dialog).selectFile(folder.filePath("红.pen"));
+        return int(QDialog::Accepted);
+    };
+    form.accept();
+    EXPECT_EQ(form.result(), QDialog::Accepted);
+    const QString ini = folder.filePath("PenBrush.ini");
+    EXPECT_EQ(IniReadInt("红.pen", "PenWidth", 0, ini), 100);
+    EXPECT_EQ(IniReadInt("红.pen", "Space", 0, ini), 100);
+    EXPECT_EQ(IniReadInt("红.pen", "RevoleSpace", 7, ini), 0);
+    TToolOptions options;
+    options.BrushFile = folder.filePath("红.pen");
+    options.BrushWidth = options.BrushHeight = 100;
+    const TStamper brush = BrushOf(options);
+    EXPECT_EQ(brush.nOldPenBmp.Width(), 200);
+    EXPECT_EQ(brush.penbmp.Pixels32(50)[50].a, 255 * 299 / 1000);
+}
+
+TEST(BrushCells, AreProposedByThePicture)
+{
+    const struct
+    {
+        int width, height;
+        TSize cell;
+    } cases[] = {
+        {640, 64, {64, 64}},   {100, 100, {100, 100}}, {800, 700, {133, 140}},
+        {901, 900, {90, 150}}, {450, 301, {150, 100}},
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(ProposedCell(c.width, c.height), c.cell) << c.width;
+}
