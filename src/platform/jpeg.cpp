@@ -104,9 +104,10 @@ struct TWriter
 
 int DotsPerInch(const jpeg_decompress_struct& jpeg)
 {
-    return jpeg.density_unit == 1   ? jpeg.X_density
-           : jpeg.density_unit == 2 ? Round(jpeg.X_density * 2.54)
-                                    : 0;
+    if (jpeg.density_unit == 2)
+        return Round(jpeg.X_density * 2.54);
+    // Without a unit it is a ratio, small numbers, or somebody has left the inches out.
+    return jpeg.density_unit == 1 || jpeg.X_density > 10 ? jpeg.X_density : 0;
 }
 }
 
