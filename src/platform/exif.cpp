@@ -1,5 +1,7 @@
 #include "platform/exif.h"
 
+#include "platform/numbers.h"
+
 #include <QtEndian>
 
 #include <algorithm>
@@ -157,4 +159,16 @@ int OrientationOf(const std::vector<TExifItem>& items)
         if (item.Id == exOrientation && item.Value[0] >= 1 && item.Value[0] <= 8)
             return item.Value[0];
     return 1;
+}
+
+int DpiOf(const std::vector<TExifItem>& items)
+{
+    double dots = 0, perinch = 1;
+    for (const TExifItem& item : items)
+        if (item.Id == exXResolution && item.Type == 5 && item.Value.size() == 8)
+            dots = double(qFromLittleEndian<quint32>(item.Value.data())) /
+                   qFromLittleEndian<quint32>(item.Value.data() + 4);
+        else if (item.Id == exResolutionUnit && item.Value[0] == 3)
+            perinch = 2.54;
+    return Round(dots * perinch);
 }
