@@ -222,6 +222,8 @@ TEST(Effects, LooksThroughWindowsOfAnySize)
     EXPECT_FALSE(LayerZhongJianZhi(*img, 0, picture, 0));
     EXPECT_EQ(Fingerprint(img->Layers[0].Data), Fingerprint(picture));
     EXPECT_FALSE(LayerPJBluer(*img, 0, picture, 0));
+    const TBitmap nothing(0, 5);
+    EXPECT_TRUE(LayerPJBluer(*With(nothing), 0, nothing, 3));
 }
 
 TEST(Effects, BlowsInEachDirection)
