@@ -67,6 +67,12 @@ void TStamper::Restart()
     nPenIdx = nPenOldRev = stamps = 0;
 }
 
+TPoint TStamper::Spacing(int percent) const
+{
+    const auto step = [percent](int size) { return std::max(1, Round(size / 100.0 * percent)); };
+    return percent == 0 ? TPoint{} : TPoint{step(nPenWidth), step(nPenHeight)};
+}
+
 TRect TStamper::Reach(TPoint centre) const
 {
     int width = penbmp.Width() / 2 + 1, height = penbmp.Height() / 2 + 1;
