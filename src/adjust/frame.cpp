@@ -106,7 +106,7 @@ bool OnSelectedBox(TqzImageVcl& img, int index,
 
 bool Restore(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap* alpha)
 {
-    if (Fits(img, index, colors)) {
+    if (Fits(img, index, colors) && colors.SameSize(img.Layers[index].Data)) {
         Attempt([&] {
             TBitmap oldcolors = colors, oldalpha = alpha ? *alpha : img.Layers[index].mark8;
             img.Layers[index].Data = std::move(oldcolors);

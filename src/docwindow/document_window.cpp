@@ -15,6 +15,7 @@
 #include <QCoreApplication>
 #include <QFileInfo>
 #include <QMdiArea>
+#include <QMenu>
 #include <QMimeData>
 #include <QPointer>
 
@@ -26,6 +27,8 @@ TForm2::TForm2(TForm1& main) : Main(main), qzImg(new TqzImageVcl), state(new TSt
     setWindowTitle("未命名图像");
     resize(400, 317);
     BuildView();
+    for (QAction* item : systemMenu()->actions())
+        item->setShortcut(QKeySequence()); // Ctrl+W belongs to the main menu
     state->history = std::make_unique<TDocHistory>(*qzImg);
 
     qzImg->OnCallMessageBox = [this](const QString& text, int) { ShowMessage(this, text); };

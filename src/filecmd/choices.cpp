@@ -39,6 +39,7 @@ TForm107::TForm107(QWidget* parent) : TDialog(parent, "请选择打开图像的�
     Body->addWidget(Text(this, "Label1", "请选择打开图像的方式:"));
     Body->addWidget(Radio(this, "RadioButton1", "在新的编辑窗口中打开", true));
     Body->addWidget(RadioButton2 = Radio(this, "RadioButton2", "将打开的图像粘贴到当前图像中"));
+    setMinimumWidth(300);
 }
 
 static const struct
@@ -108,6 +109,7 @@ TForm114::TForm114(QWidget* parent, const QString& path, int count) : TDialog(pa
         new QListWidgetItem(picture, QString("图像 %1").arg(i + 1), ListView1);
     }
     ListView1->setCurrentRow(0);
+    ListView1->setFocus();
     Body->addWidget(ListView1, 1);
     connect(ListView1, &QListWidget::itemDoubleClicked, this, &QDialog::accept);
     resize(640, 460);

@@ -9,7 +9,9 @@
 
 #include <QFileInfo>
 #include <QGridLayout>
+#include <QHeaderView>
 #include <QTimer>
+#include <QTreeView>
 
 namespace kvimage
 {
@@ -42,6 +44,10 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     });
     connect(this, &QFileDialog::filterSelected, this, &TFileDialog::ChooseType);
     connect(this, &QDialog::finished, this, CloseBalloonTip);
+    auto* header = findChild<QTreeView*>("treeView")->header();
+    header->setStretchLastSection(false);
+    header->setSectionResizeMode(QHeaderView::ResizeToContents);
+    header->setSectionResizeMode(0, QHeaderView::Stretch);
     resize(760, 620);
 }
 

@@ -63,8 +63,8 @@ TForm11::TForm11(QWidget* parent, const TBitmap& picture, int dpi, int quality, 
     row->addWidget(hint);
     Body->addWidget(Label1);
     Body->addLayout(row);
-    Body->addWidget(CheckBox1);
-    Body->addWidget(CheckBox2);
+    Body->addWidget(CheckBox1, 0, Qt::AlignLeft);
+    Body->addWidget(CheckBox2, 0, Qt::AlignLeft);
 
     connect(TB, &TTrackBar::Changed, this, [this] {
         SpinEdit1->SetValue(TB->value());

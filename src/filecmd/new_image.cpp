@@ -184,6 +184,7 @@ TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新
     Show(image);
     for (QLineEdit* edit : {Edit1, Edit2})
         connect(edit, &QLineEdit::textChanged, this, &TfrmNew::Measure);
+    connect(SpinEdit1, &TSpinEdit::Changed, this, &TfrmNew::Measure);
     for (QComboBox* units : {Cb1, CB2})
         connect(units, &QComboBox::activated, this, &TfrmNew::ChooseUnit);
     connect(Rb[3], &QRadioButton::clicked, this, &TfrmNew::ChoosePicture);
@@ -216,7 +217,8 @@ TNewImage TfrmNew::Values() const
 
 void TfrmNew::Show(const TNewImage& image)
 {
-    Cb1->setCurrentIndex(image.WidthUnit);
+    unit = image.WidthUnit;
+    Cb1->setCurrentIndex(unit);
     CB2->setCurrentIndex(image.HeightUnit);
     SpinEdit1->SetValue(image.DPI);
     Edit1->setText(image.Width);
@@ -234,8 +236,10 @@ void TfrmNew::Measure()
 }
 
 // Both lengths keep their pixels.
-void TfrmNew::ChooseUnit(int unit)
+void TfrmNew::ChooseUnit(int chosen)
 {
+    if (std::exchange(unit, chosen) == chosen)
+        return;
     const int width = oldw, height = oldh;
     Cb1->setCurrentIndex(unit);
     CB2->setCurrentIndex(unit);

@@ -51,7 +51,7 @@ public:
 private:
     void Show(const TNewImage& image);
     void Measure();
-    void ChooseUnit(int unit);
+    void ChooseUnit(int chosen);
     void ChoosePicture();
     void RefNewList(const QString& selected);
     void AddPreset();
@@ -63,6 +63,7 @@ private:
     QRadioButton* Rb[4];
     QPushButton* Label8;    // the background picture; its hint is the path
     int oldw = 0, oldh = 0; // in pixels
+    int unit = 0;           // in which they are shown
     bool fromtemplate = false;
 };
 }

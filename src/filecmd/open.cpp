@@ -36,7 +36,8 @@ static bool LoadPictureFile(TForm2& document, const QString& path)
     TPictureFile& file = chosen->File;
     const QString name = QFileInfo(path).fileName();
     if (chosen->Number > 0)
-        document.setWindowTitle(QString("未命名 (%1 中的第%2幅图像)").arg(name).arg(chosen->Number));
+        document.setWindowTitle(
+            QString("未命名 (%1 中的第%2幅图像)").arg(name, QString::number(chosen->Number)));
     if (file.Format != "bmp" && file.Bitmap.Bits() != 32)
         file.Bitmap.SetBits(file.Indexed && file.Format == "tiff" ? 32 : 24);
     OpaqueIfUnused(file.Bitmap);

@@ -82,6 +82,8 @@ QByteArray App1Of(TForm2& document, const QString& software)
             const quint32 fraction[] = {qToLittleEndian(quint32(document.qzImg->PicDPI)),
                                         qToLittleEndian(quint32(1))};
             item.Value = QByteArray(reinterpret_cast<const char*>(fraction), sizeof fraction);
+        } else if (item.Id == exResolutionUnit) {
+            item.Value[0] = 2;
         }
         if (item.Id != LuminanceTable && item.Id != ChrominanceTable && item.Id != exSoftware)
             items.push_back(item);
@@ -95,13 +97,14 @@ bool WriteUnderSomeName(TSaveJob& job, const QByteArray& content)
 {
     if (ReplaceFile(job.Path, content))
         return true;
-    const QString name = job.Path.chopped(QFileInfo(job.Path).suffix().size() + 1) + "(%1).jpg";
+    const QString name = job.Path.chopped(QFileInfo(job.Path).suffix().size() + 1);
+    const auto numbered = [&](int number) { return name + '(' + QString::number(number) + ").jpg"; };
     int number = 1;
-    while (number < 9999 && QFileInfo::exists(name.arg(number)))
+    while (number < 9999 && QFileInfo::exists(numbered(number)))
         ++number;
-    if (!ReplaceFile(name.arg(number), content))
+    if (!ReplaceFile(numbered(number), content))
         return false;
-    job.Path = name.arg(number);
+    job.Path = numbered(number);
     ShowMessage(&job.Main, "替换已存在的文件失败，文件已另存为新文件：\r\n" + job.Path, QMessageBox::Warning);
     return true;
 }
@@ -171,16 +174,17 @@ TWrite Extra(TSaveJob& job)
     for (const TExtraType& type : ExtraTypes()) {
         if (type.Extension.toLower() != extension || extension != "png")
             continue;
-        TDepth depth = Bits32;
+        std::optional<TDepth> depth;
         if (type.AskDepth) {
-            TForm9 dialog(&job.Main, "保存图像", depth);
+            TForm9 dialog(&job.Main, "保存图像", Bits32);
             dialog.Enable(type.Depths);
             if (ShowDialog(dialog) != QDialog::Accepted)
                 return {};
             depth = dialog.Depth();
         }
         return [&job, depth] {
-            const QByteArray content = WritePng(InDepth(job.Image(), depth), job.Image().PicDPI);
+            TqzImageVcl& img = job.Image();
+            const QByteArray content = WritePng(depth ? InDepth(img, *depth) : WithAlpha(img), img.PicDPI);
             return !content.isEmpty() && ReplaceFile(job.Path, content);
         };
     }

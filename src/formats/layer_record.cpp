@@ -2,6 +2,7 @@
 
 #include "formats/input.h"
 #include "layerstyle/layer_style.h"
+#include "layerstyle/style_file.h"
 #include "platform/numbers.h"
 
 #include <cstring>
@@ -54,12 +55,11 @@ public:
         (*this)(settings);
         length = settings.nBmpLen;
     }
-    // Older records have no contour: what lies between its switch and the last two numbers.
     template <class T> void OldEffect(T& settings, uint32_t& length)
     {
-        Take(&settings, offsetof(T, nUseCurve));
-        Take(reinterpret_cast<char*>(&settings + 1) - 8, 8);
-        settings.nUseCurve = false;
+        TWithoutContour<T> old;
+        (*this)(old);
+        CopyExToEx2(old, settings);
         length = settings.nBmpLen;
     }
 

@@ -4,6 +4,7 @@
 #include "model/document.h"
 
 #include <cstddef>
+#include <cstring>
 
 class QIODevice;
 

@@ -173,6 +173,7 @@ bool TqzImageVcl::LayerAssignGif(int index, const TGIFImage& SrcGif)
         layer.mark8 = std::move(planes.mark8);
         layer.AC = layer.nType = layer.nState = 0;
         layer.UseMark = false;
+        layer.Mark = {};
         layer.nShow = true;
         return CanDraw = true;
     });

@@ -44,6 +44,8 @@ template <class Real> void DrawOver(const TqzLayer& layer, int index, TBitmap& b
         TPixel32* const target = bmp.Pixels32(y) + area.left;
         SeedDissolve(index, area.left, y);
         for (int x = 0; x < area.Width(); ++x) {
+            if (alpha[x] == 0 && layer.AC != bmDissolve) // which draws a number for every pixel
+                continue;
             TPixel color{target[x].b, target[x].g, target[x].r};
             const int a = alpha[x], below = target[x].a;
             const double t = a / 255.0 * layer.Transparency;

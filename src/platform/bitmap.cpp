@@ -5,6 +5,8 @@
 #include <new>
 #include <utility>
 #include <vector>
+
+#include <unistd.h>
 #ifdef __linux__
 #include <sys/mman.h>
 #endif
@@ -19,6 +21,10 @@ public:
 
     uint8_t* Take(std::size_t& size)
     {
+        // The system grants more than it has, and ends the program that uses it.
+        static const std::size_t most = std::size_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 2;
+        if (size > most)
+            throw std::bad_alloc();
         if (size >= Large) {
             const std::lock_guard lock(mutex);
             for (auto& block : blocks) {

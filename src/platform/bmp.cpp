@@ -95,11 +95,10 @@ TPalette ReadPalette(QByteArrayView file, const THeader& header)
 bool Unpack(QByteArrayView data, bool nibbles, TBitmap& bitmap)
 {
     qsizetype at = 0;
-    int x = 0, y = 0;
+    int x = 0, y = 0; // x stays at the row's end
     const auto put = [&](uint8_t value) {
         if (x < bitmap.Width() && y < bitmap.Height())
-            bitmap.Row(bitmap.Height() - 1 - y)[x] = value;
-        ++x;
+            bitmap.Row(bitmap.Height() - 1 - y)[x++] = value;
     };
     const auto index = [&](uint8_t value, int i) {
         return uint8_t(!nibbles ? value : i % 2 ? value & 15 : value >> 4);
@@ -118,7 +117,7 @@ bool Unpack(QByteArrayView data, bool nibbles, TBitmap& bitmap)
         } else if (code == 2) {
             if (at + 1 >= data.size())
                 return false;
-            x += uint8_t(data[at]);
+            x = std::min(x + uint8_t(data[at]), bitmap.Width());
             y += uint8_t(data[at + 1]);
             at += 2;
         } else {

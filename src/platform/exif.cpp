@@ -1,5 +1,7 @@
 #include "platform/exif.h"
 
+#include "platform/numbers.h"
+
 #include <QtEndian>
 
 #include <algorithm>
@@ -24,7 +26,7 @@ int WordOf(int type)
 class TReader
 {
 public:
-    explicit TReader(QByteArrayView tiff) : data(tiff), big(tiff.startsWith("MM")) {}
+    explicit TReader(QByteArrayView tiff) : data(tiff), big(tiff.startsWith("MM")), left(tiff.size()) {}
 
     std::vector<TExifItem> items;
 
@@ -41,8 +43,10 @@ public:
             }
             const qint64 size = Number(entry + 4, 4) * UnitOf(type);
             const qint64 value = size <= 4 ? entry + 8 : Number(entry + 8, 4);
-            if (size > 0 && size <= 0xFFFF && value + size <= data.size() && id != Interoperability)
+            if (size > 0 && size <= left && value + size <= data.size() && id != Interoperability) {
                 items.push_back({id, type, Ordered(data.sliced(value, size).toByteArray(), WordOf(type))});
+                left -= size;
+            }
         }
     }
     qint64 Number(qint64 at, int bytes) const
@@ -58,6 +62,7 @@ public:
 private:
     QByteArrayView data;
     bool big;
+    qint64 left; // no two values share their bytes, so there are never more than the data has
 
     QByteArray Ordered(QByteArray value, int word) const
     {
@@ -154,4 +159,16 @@ int OrientationOf(const std::vector<TExifItem>& items)
         if (item.Id == exOrientation && item.Value[0] >= 1 && item.Value[0] <= 8)
             return item.Value[0];
     return 1;
+}
+
+int DpiOf(const std::vector<TExifItem>& items)
+{
+    double dots = 0, perinch = 1;
+    for (const TExifItem& item : items)
+        if (item.Id == exXResolution && item.Type == 5 && item.Value.size() == 8)
+            dots = double(qFromLittleEndian<quint32>(item.Value.data())) /
+                   qFromLittleEndian<quint32>(item.Value.data() + 4);
+        else if (item.Id == exResolutionUnit && item.Value[0] == 3)
+            perinch = 2.54;
+    return Round(dots * perinch);
 }

@@ -11,6 +11,7 @@ enum TExifId : uint16_t
     exOrientation = 274,
     exXResolution = 282,
     exYResolution = 283,
+    exResolutionUnit = 296, // 2 inches, 3 centimetres
     exSoftware = 305
 };
 
@@ -27,3 +28,5 @@ QByteArray WriteExif(const std::vector<TExifItem>& items);
 
 // 1 to 8, 1 when the items name none.
 int OrientationOf(const std::vector<TExifItem>& items);
+// Dots per inch, 0 when the items name none.
+int DpiOf(const std::vector<TExifItem>& items);

@@ -104,14 +104,15 @@ struct TWriter
 
 int DotsPerInch(const jpeg_decompress_struct& jpeg)
 {
-    return jpeg.density_unit == 1   ? jpeg.X_density
-           : jpeg.density_unit == 2 ? Round(jpeg.X_density * 2.54)
-                                    : 0;
+    if (jpeg.density_unit == 2)
+        return Round(jpeg.X_density * 2.54);
+    // Without a unit it is a ratio, small numbers, or somebody has left the inches out.
+    return jpeg.density_unit == 1 || jpeg.X_density > 10 ? jpeg.X_density : 0;
 }
 }
 
 std::optional<TJpeg> ReadJpeg(QByteArrayView file)
-{
+try {
     if (!file.startsWith("\xFF\xD8"))
         return {};
     TReader reader(file);
@@ -150,6 +151,8 @@ std::optional<TJpeg> ReadJpeg(QByteArrayView file)
     if (!read || reader.CutShort())
         return {};
     return picture;
+} catch (const std::bad_alloc&) {
+    return {};
 }
 
 QByteArray WriteJpeg(const TBitmap& bitmap, const TJpegOptions& options)

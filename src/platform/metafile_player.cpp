@@ -136,6 +136,8 @@ public:
     void Draw(const QPainterPath& shape, bool filled = true)
     {
         const QPainterPath path = Transform().map(shape);
+        if (path.isEmpty())
+            return;
         if (bracket) {
             // A line that goes on where the last one ended belongs to its figure.
             if (!filled && !bracket->isEmpty() && bracket->currentPosition() == path.elementAt(0))
@@ -385,6 +387,7 @@ TFace FaceOf(const QString& name, int height, int angle, int weight, bool italic
              bool strikeout)
 {
     QFont font(FontFamily(name));
+    height = Clamp(height, -0xFFFFFF, 0xFFFFFF);
     // A positive height counts the space above the letters too.
     font.setPixelSize(std::max(1, height < 0 ? -height : height * 4 / 5));
     font.setBold(weight > 500);
@@ -1006,6 +1009,8 @@ bool IsEmf(QByteArrayView file)
 }
 
 std::optional<TBitmap> ReadMetafile(QByteArrayView file)
-{
+try {
     return IsWmf(file) ? TWmfPlayer(file).Play() : IsEmf(file) ? TEmfPlayer(file).Play() : std::nullopt;
+} catch (const std::bad_alloc&) {
+    return {};
 }

@@ -143,11 +143,11 @@ std::optional<TPictureFile> Read(QByteArray content, const QString& suffix, int 
         auto jpeg = ReadJpeg(content);
         if (!jpeg)
             return {};
-        const int orientation = OrientationOf(ReadExif(jpeg->App1));
+        const std::vector<TExifItem> items = ReadExif(jpeg->App1);
         return TPictureFile{.Bitmap = std::move(jpeg->Bitmap),
                             .Format = "jpg",
-                            .Dpi = jpeg->Dpi,
-                            .Orientation = orientation,
+                            .Dpi = jpeg->Dpi > 0 ? jpeg->Dpi : DpiOf(items),
+                            .Orientation = OrientationOf(items),
                             .App1 = std::move(jpeg->App1)};
     }
     if (content.startsWith("GIF")) {

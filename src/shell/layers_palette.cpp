@@ -249,8 +249,8 @@ void THistory::Fill(TForm2& document, bool anew)
         }
         if (i == img.CurrID) {
             currentrow = img.LayerCount - 1 - i;
-            row->setSelected(true);
-            Lv->setCurrentItem(row);
+            // Without the keys: Ctrl+Z may still be held.
+            Lv->setCurrentItem(row, 0, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
         }
     }
 }

@@ -34,7 +34,7 @@ struct TCircle
 };
 
 // The distance from the centre goes by a logarithm or by its inverse. Angles are held in single precision:
-// the exact rays are turned by the error of that. The centre has no ray and stays as it is.
+// the exact rays are turned by the error of that.
 template <bool Bulge, bool Whole>
 KV_FAST void PinchRow(const TCircle& circle, double k, int y, int first, int last, double* X, double* Y)
 {
@@ -42,7 +42,7 @@ KV_FAST void PinchRow(const TCircle& circle, double k, int y, int first, int las
     for (int x = first; x < last; ++x) {
         const double dx = x - circle.cx, r = std::sqrt(dx * dx + dy * dy), angle = atan2(dy, dx);
         const double error = float(angle) - angle, slack = error * error / 2;
-        const double stretch = (Bulge ? (exp(r / K) - 1) / k : K * log(k * r + 1)) / r;
+        const double stretch = (Bulge ? (exp(r / K) - 1) / k : K * log(k * r + 1)) / (r == 0 ? 1 : r);
         const double sx = stretch * (dx - dy * error - dx * slack),
                      sy = stretch * (dy + dx * error - dy * slack);
         X[x] = circle.cx + (Whole ? std::nearbyint(sx) : sx);

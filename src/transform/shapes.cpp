@@ -1,5 +1,6 @@
 #include "transform/shapes.h"
 
+#include "platform/canvas.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
 #include "raster/masks.h"
@@ -42,13 +43,18 @@ bool Holds(const TBitmap& plane, int bits, const TBitmap& source)
     return plane.Bits() == bits && plane.Width() >= source.Width() && plane.Height() >= source.Height();
 }
 
+bool IsAlphaOf(const TBitmap& plane, const TBitmap& colors)
+{
+    return plane.Bits() == 8 && plane.SameSize(colors);
+}
+
 bool CanWarp(const TqzImageVcl& img, int index, const TSources& from)
 {
     if (index < 0 || index >= img.LayerCount || from.colors.Empty() || from.colors.Bits() != 24)
         return false;
     const TqzLayer& layer = img.Layers[index];
     return Holds(layer.Data, 24, from.colors) &&
-           (!from.clear || (Holds(layer.mark8, 8, from.colors) && Holds(from.alpha, 8, from.colors)));
+           (!from.clear || (Holds(layer.mark8, 8, from.colors) && IsAlphaOf(from.alpha, from.colors)));
 }
 
 template <int N> using TChannels = std::integral_constant<int, N>;
@@ -458,10 +464,17 @@ bool LayerToTiXingV(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TB
 bool LayerToTiXingHV(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcmark, bool Cls,
                      bool ClsMark, TColor BkCor, uint8_t opn, int HighLn)
 {
-    if (opn > 3)
-        return LayerToTiXingH(img, index, srcbmp, srcmark, Cls, ClsMark, BkCor, 255, HighLn);
+    const TSources from{srcbmp, srcmark, Cls && opn < 4, ClsMark, BkCor};
     const int side = ShortSide(srcbmp, opn, HighLn);
-    return ToShape(img, index, {srcbmp, srcmark, Cls, ClsMark, BkCor}, TrapezoidEdge(opn, side),
+    if (opn > 3) // only the edge is cut
+        return ToShape(img, index, from, TrapezoidEdge(opn, side),
+                       [](auto channels, const TBitmap& source, TBitmap& target) {
+                           if constexpr (channels == 1)
+                               TCanvas(target).Draw(0, 0, source);
+                       });
+    if (!CanWarp(img, index, from) || !img.Layers[index].Data.SameSize(srcbmp)) // a target takes this size
+        return false;
+    return ToShape(img, index, from, TrapezoidEdge(opn, side),
                    [&](auto channels, const TBitmap& source, TBitmap& target) {
                        constexpr decltype(&TiXingWarp24Top) colors[] = {
                            TiXingWarp24Top, TiXingWarp24Left, TiXingWarp24Bottom, TiXingWarp24Right};
@@ -499,7 +512,7 @@ bool layerToPingXingSiBianXingEx(TqzImageVcl& img, int index, const TBitmap& Src
                                  bool Cls, bool ClsMark, TColor bkCor, int HValue, int VValue)
 {
     if (index < 0 || index >= img.LayerCount || SrcBmp.Empty() || SrcBmp.Bits() != 24 ||
-        !Holds(SrcMark, 8, SrcBmp))
+        !IsAlphaOf(SrcMark, SrcBmp))
         return false;
     return Attempt([&] {
         TBitmap data, alpha;

@@ -148,11 +148,11 @@ TEST_F(Files, SavingEndsWrittenCancelledOrFailed)
     EXPECT_THAT(messages, ElementsAre("保存文件失败！"));
 
     // A folder has taken the name: the picture goes beside it.
-    QDir(folder.path()).mkdir("a.jpg");
-    document.setWindowTitle(Path("a.jpg"));
+    QDir(folder.path()).mkdir("50%1.jpg");
+    document.setWindowTitle(Path("50%1.jpg"));
     EXPECT_EQ(main.SaveDocument(document), TForm1::Written);
     EXPECT_FALSE(document.docchanged);
-    EXPECT_TRUE(ReadPicture(Path("a(1).jpg")));
+    EXPECT_TRUE(ReadPicture(Path("50%1(1).jpg")));
 
     document.docchanged = true;
     document.setWindowTitle(Path("a.tga"));
@@ -191,6 +191,24 @@ TEST_F(Files, TurnedPhotosStayUpright)
     const auto& items = main.ActiveDocument()->ExifItems;
     EXPECT_TRUE(std::any_of(items.begin(), items.end(),
                             [](const TExifItem& item) { return item.Id == 271 && item.Value == "Maker"; }));
+}
+
+// Cameras name it in their own data only.
+TEST_F(Files, PhotosHaveTheResolutionOfTheirCamera)
+{
+    const auto saved = [this](const char* unit) {
+        const QByteArray dots("\xC8\0\0\0\x02\0\0\0", 8);
+        QByteArray photo = WriteJpeg(
+            TBitmap(4, 4), {.App1 = WriteExif({{exXResolution, 5, dots}, {exResolutionUnit, 3, {unit, 2}}})});
+        photo.replace(13, 5, QByteArray("\0\0\x01\0\x01", 5));
+        return Write("a.jpg", photo);
+    };
+    main.OpenFile(saved("\x02"));
+    EXPECT_EQ(Image().PicDPI, 100);
+    main.OpenFile(saved("\x03"));
+    EXPECT_EQ(Image().PicDPI, 254);
+    EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+    EXPECT_EQ(DpiOf(ReadExif(ReadPicture(Path("a.jpg"))->App1)), 254);
 }
 
 TEST_F(Files, WhatCannotBeOpenedLeavesNoWindow)
@@ -331,8 +349,14 @@ TEST(NewImage, KeepsThePixelsInOtherUnits)
     emit units->activated(1);
     EXPECT_EQ(dialog.Values().Width, "3.38666666666667");
     EXPECT_EQ(dialog.Values().HeightUnit, 1);
+    dialog.findChild<QLineEdit*>("Edit1")->setText("3.5");
+    emit units->activated(1); // chosen again
+    EXPECT_EQ(dialog.Values().Width, "3.5");
+    dialog.findChild<TSpinEdit*>("SpinEdit1")->SetValue(254);
     emit units->activated(0);
-    EXPECT_EQ(dialog.Values().Height, "300");
+    EXPECT_EQ(dialog.Values().Width, "350");
+    dialog.findChild<TSpinEdit*>("SpinEdit1")->SetValue(300);
+    EXPECT_EQ(dialog.Values().Height, "254"); // 2.54 cm
     EXPECT_EQ(LengthInPixels("12.5", 0, 96), 13);
 }
 

@@ -284,6 +284,12 @@ TEST(Exif, ItemsComeBackAsTheyWent)
     const QByteArray big =
         QByteArray("Exif\0\0", 6) + value("4D4D002A00000008000101120003000000010008000000000000");
     EXPECT_EQ(OrientationOf(ReadExif(big)), 8);
+
+    // A bent file could make gigabytes of one value that all items share.
+    const QByteArray item = value("010102002800000026000000"),
+                     shared = QByteArray("Exif\0\0", 6) + value("49492A00080000000200") + item + item +
+                              value("00000000") + QByteArray(40, 'x');
+    EXPECT_EQ(ReadExif(shared).size(), 1u);
 }
 
 namespace
@@ -463,6 +469,19 @@ TEST(Metafile, ShapesAreDrawnWithTheirPensAndBrushes)
                   {10, 30, clWhite}};
     for (const auto& p : points)
         EXPECT_EQ(drawing->Color(p.x, p.y), p.color) << p.x << "," << p.y;
+}
+
+TEST(Metafile, ALineWithoutPointsAddsNothingToAPath)
+{
+    const QByteArray file = WriteEmf(TBitmap(9, 9), {}), end = file.last(20);
+    const auto record = [](std::initializer_list<int> fields) {
+        return QByteArray(reinterpret_cast<const char*>(fields.begin()), qsizetype(4 * fields.size()));
+    };
+    const QByteArray path = record({59, 8}) + record({4, 44, 0, 0, 0, 0, 2, 1, 1, 7, 7}) +
+                            record({4, 28, 0, 0, 0, 0, 0}) + record({60, 8}) + record({64, 24, 0, 0, 0, 0});
+    const auto drawing = ReadMetafile(file.chopped(20) + path + end);
+    ASSERT_TRUE(drawing);
+    EXPECT_EQ(drawing->Color(4, 4), clBlack);
 }
 
 TEST_F(Pictures, AContainerHoldsPictureAlphaAndPreview)

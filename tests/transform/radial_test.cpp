@@ -56,6 +56,10 @@ TEST(Radial, FollowsTheDefinitionOnLargerPictures)
                     expected.Pixels(y)[x] = source.Pixel(sx, sy);
             }
         }
+        TBitmap apart = source;
+        apart.Pixels(cy)[cx] = {};
+        EXPECT_TRUE(jiyaorg(source, apart, value));
+        EXPECT_EQ(Fingerprint(apart), Fingerprint(expected)) << value;
         EXPECT_TRUE(jiyaorg(result, result, value, 3));
         EXPECT_EQ(Fingerprint(result), Fingerprint(expected)) << value;
     }

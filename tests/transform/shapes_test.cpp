@@ -120,6 +120,16 @@ TEST(Shapes, CountTheTriangleFromItsLastColumn)
     EXPECT_EQ(triangle[6], 60);
 }
 
+TEST(Shapes, OnlyTrimTheAlphaPlaneForAnUnknownKind)
+{
+    TScene s("", "P(20,16)", {});
+    const QString before = s.Value("data");
+    ASSERT_TRUE(LayerToTiXingHV(s.img, 0, s.src, s.src8, true, true, clBlack, 4, 5));
+    EXPECT_EQ(s.Value("data"), before);
+    EXPECT_EQ(s.img.Layers[0].mark8.Row(15)[10], s.src8.Row(15)[10]);
+    EXPECT_EQ(s.img.Layers[0].mark8.Row(0)[19], 0);
+}
+
 TEST(Shapes, SkewKeepsThePlanesTogether)
 {
     TScene s("", "P(20,16)", {});
@@ -140,5 +150,7 @@ TEST(Shapes, WriteNothingWhereTheyCannotWork)
         EXPECT_FALSE(LayerToLingXingH(s.img, index, s.src, s.src8, true, true, clBlack));
     EXPECT_FALSE(LayerToEllipseEx(s.img, 0, larger, alpha, clBlack, true, true, true));
     EXPECT_FALSE(LayerToTiXingHV(s.img, 0, larger, alpha, true, true, clBlack, 0, 5));
+    EXPECT_FALSE(LayerToEllipseEx(s.img, 0, s.src, alpha, clBlack, true, true, true));
+    EXPECT_FALSE(layerToPingXingSiBianXingEx(s.img, 0, s.src, alpha, true, true, clBlack, 3, 3));
     EXPECT_EQ(s.Value("data"), before);
 }
