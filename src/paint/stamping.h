@@ -3,8 +3,6 @@
 
 #include "paint/planes.h"
 
-#include <array>
-
 namespace kvimage
 {
 // How the stamps of one stroke differ, as the brush style says.
@@ -55,12 +53,11 @@ private:
         float share;
         uint8_t paint, alpha; // the share as a byte
     };
-    std::vector<TWeight> weights; // 256 for each alpha, made when it is first met
-    std::array<bool, 256> known{};
+    std::vector<TWeight> weights; // 256 for each alpha
     int opacity = -1;
     bool exact = false; // within a selection the steps keep double precision
 
-    const TWeight& Weight(int coverage, int alpha);
+    void MakeWeights();
     void TakeCell();
     void TakeColor();
     int NextAngle(TPoint from, TPoint to);
