@@ -176,17 +176,15 @@ static void N62Click(TForm1& main)
     });
 }
 
-// 合并所有图层: what is hidden vanishes.
+// 合并所有图层: hidden pictures vanish, hidden adjustments still act.
 static void N63Click(TForm1& main)
 {
     if (!HasSeveralLayers(main))
         return;
     Merge(main, [](TqzImageVcl& img) {
-        while (img.LayerCount > 1) {
-            const bool idle = img.Layers[1].IsAdjustment() && !img.Layers[1].nShow;
-            if (!(idle ? img.RemoveLayer(1) : MergeInto(img, 0, 1)))
+        while (img.LayerCount > 1)
+            if (!MergeInto(img, 0, 1))
                 return false;
-        }
         return true;
     });
 }

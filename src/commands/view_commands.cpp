@@ -23,8 +23,11 @@ static void N352Click(TForm1& main)
     if (TForm2* document = main.ActiveDocument()) {
         const QSize client = document->View().maximumViewportSize();
         const TqzImageVcl& img = *document->qzImg;
+        const auto fitted = [](int space, int length) {
+            return double(std::max(1, space - 2 * TPictureView::Margin)) / length;
+        };
         document->ZoomTo(
-            100 * std::min(double(client.width()) / img.PicWidth, double(client.height()) / img.PicHeight));
+            100 * std::min(fitted(client.width(), img.PicWidth), fitted(client.height(), img.PicHeight)));
     }
 }
 

@@ -80,7 +80,6 @@ void TForm2::RefCPUSIMD()
         state->view->Refresh();
 }
 
-// False keeps the window open.
 bool TForm2::FormCloseQuery()
 {
     if (!docchanged)

@@ -38,8 +38,9 @@ public:
     void FormActivate(); // palettes, swatches and menus follow this document
     void FormResize();   // after every change of size, zoom or rulers
     void ZoomTo(double percent);
-    void FormPaint();  // composite, guides and handles again
-    void RefCPUSIMD(); // threads and smooth zooming from the settings
+    void FormPaint();      // composite, guides and handles again
+    void RefCPUSIMD();     // threads and smooth zooming from the settings
+    bool FormCloseQuery(); // asks about unsaved changes; false keeps the window open
 
     // What follows a change of a layer's pixels: its effects, the composite, the view, the palettes.
     void UpdateLayerChange(int LayerID);
@@ -112,7 +113,6 @@ protected:
     bool eventFilter(QObject* target, QEvent* event) override;
 
 private:
-    bool FormCloseQuery();
     void PlaceLayer(int left, int top);                     // the current one
     void DropFiles(const QStringList& files, TPoint point); // view coordinates
     void DropPicture(QAbstractItemView& list, TPoint point);

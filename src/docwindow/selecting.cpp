@@ -73,9 +73,9 @@ void TSelectTool::ShowOld(TForm2& document, bool on)
         document.View().Refresh();
 }
 
-void TSelectTool::Begin(TForm2& document, const QString& step, TSelMode mode)
+void TSelectTool::Begin(TForm2& document, const QString& name, TSelMode mode)
 {
-    document.AddSelRgnChangeHistory(step);
+    step = name;
     existed = document.qzImg->SelRgn.nSeled;
     dn = true;
     ShowOld(document, existed && mode != smNew);
@@ -92,15 +92,22 @@ void TSelectTool::Follow(TForm2& document, TSelMode mode)
 
 void TSelectTool::Join(TForm2& document, TSelMode mode, TSelRgn shape, bool smooth)
 {
-    dn = false;
-    document.qzImg->SelRgn.nSeled = existed;
+    Record(document);
     Select(document, mode, std::move(shape), smooth);
 }
 
 void TSelectTool::Deselect(TForm2& document)
 {
-    dn = false;
+    Record(document);
     ShowOld(document, false);
+}
+
+// Not before the release: the drag of a large picture begins at once, and a dropped outline leaves no step.
+void TSelectTool::Record(TForm2& document)
+{
+    dn = false;
+    document.qzImg->SelRgn.nSeled = existed;
+    document.AddSelRgnChangeHistory(step);
 }
 
 void TSelectTool::Finish(TForm2& document)

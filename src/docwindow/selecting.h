@@ -27,14 +27,16 @@ public:
     void Finish(TForm2& document) override;
 
 protected:
-    void Begin(TForm2& document, const QString& step, TSelMode mode); // records the undo step
+    void Begin(TForm2& document, const QString& name, TSelMode mode); // of the undo step
     void Follow(TForm2& document, TSelMode mode); // the pointer and the old selection show the mode
     void Join(TForm2& document, TSelMode mode, TSelRgn shape, bool smooth);
     void Deselect(TForm2& document);
 
 private:
     void ShowOld(TForm2& document, bool on);
+    void Record(TForm2& document);
 
+    QString step;
     bool dn = false;
     bool existed = false; // a selection, before the tool began
 };

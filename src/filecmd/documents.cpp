@@ -8,6 +8,7 @@
 #include <QGuiApplication>
 #include <QMdiArea>
 #include <QScreen>
+#include <QScrollBar>
 
 namespace kvimage
 {
@@ -22,7 +23,12 @@ static void FitToPicture(TForm2& document)
     const QSize room = document.mdiArea()->viewport()->size();
     const QSize frame = document.size() - document.View().maximumViewportSize();
     const QSize picture{img.PicWidth + 2 * TPictureView::Margin, img.PicHeight + 2 * TPictureView::Margin};
-    document.resize((picture + frame).expandedTo(Smallest).boundedTo(room));
+    QSize wanted = picture + frame;
+    if (wanted.height() > room.height()) // beside a scroll bar
+        wanted.rwidth() += document.View().verticalScrollBar()->sizeHint().width();
+    else if (wanted.width() > room.width())
+        wanted.rheight() += document.View().horizontalScrollBar()->sizeHint().height();
+    document.resize(wanted.expandedTo(Smallest).boundedTo(room));
     document.move(std::max(0, std::min(document.x(), room.width() - document.width())),
                   std::max(0, std::min(document.y(), room.height() - document.height())));
 }

@@ -187,7 +187,7 @@ void TGIFImage::Draw(TBitmap& target, int x, int y, std::size_t index) const
 }
 
 std::optional<TGIFImage> ReadGif(QByteArrayView file)
-{
+try {
     const auto get = [](GifFileType* gif, GifByteType* bytes, int count) {
         auto& rest = *static_cast<QByteArrayView*>(gif->UserData);
         const int length = int(std::min<qsizetype>(count, rest.size()));
@@ -230,6 +230,8 @@ std::optional<TGIFImage> ReadGif(QByteArrayView file)
         gif.Height = gif.Frames[0].Top + gif.Frames[0].Image.Height();
     }
     return gif;
+} catch (const std::bad_alloc&) {
+    return {};
 }
 
 QByteArray WriteGif(const TGIFImage& gif)

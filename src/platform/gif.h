@@ -33,7 +33,7 @@ public:
     void Draw(TBitmap& target, int x, int y, std::size_t frame = 0) const;
 };
 
-// Nothing when the bytes are no GIF file or end inside a frame.
+// Nothing when the bytes are no GIF file, end inside a frame or need more memory than there is.
 std::optional<TGIFImage> ReadGif(QByteArrayView file);
 // Nothing when there is no frame or one is larger than the format allows.
 QByteArray WriteGif(const TGIFImage& gif);

@@ -112,7 +112,7 @@ int DotsPerInch(const jpeg_decompress_struct& jpeg)
 }
 
 std::optional<TJpeg> ReadJpeg(QByteArrayView file)
-{
+try {
     if (!file.startsWith("\xFF\xD8"))
         return {};
     TReader reader(file);
@@ -151,6 +151,8 @@ std::optional<TJpeg> ReadJpeg(QByteArrayView file)
     if (!read || reader.CutShort())
         return {};
     return picture;
+} catch (const std::bad_alloc&) {
+    return {};
 }
 
 QByteArray WriteJpeg(const TBitmap& bitmap, const TJpegOptions& options)

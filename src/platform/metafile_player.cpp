@@ -1009,6 +1009,8 @@ bool IsEmf(QByteArrayView file)
 }
 
 std::optional<TBitmap> ReadMetafile(QByteArrayView file)
-{
+try {
     return IsWmf(file) ? TWmfPlayer(file).Play() : IsEmf(file) ? TEmfPlayer(file).Play() : std::nullopt;
+} catch (const std::bad_alloc&) {
+    return {};
 }

@@ -340,12 +340,16 @@ void TForm1::SaveSettings()
 
 void TForm1::closeEvent(QCloseEvent* event)
 {
-    state->area->closeAllSubWindows(); // each asks for its own changes
-    for (const TForm2* document : Documents())
-        if (!document->isHidden()) {
+    // All are asked before the first one closes.
+    const std::vector<TForm2*> documents = Documents();
+    for (TForm2* document : documents)
+        if (!document->isHidden() && !document->FormCloseQuery()) {
             event->ignore();
             return;
         }
+    for (TForm2* document : documents)
+        document->docchanged = false;
+    state->area->closeAllSubWindows();
     CloseBalloonTip();
     try {
         SaveSettings();

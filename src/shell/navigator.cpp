@@ -91,6 +91,7 @@ QWidget* TOpn::MakeThumbnail()
     Image1->setMinimumSize(186, 95);
     column->addWidget(Image1, 1);
     connect(Image1, &TThumbnail::Moved, this, [this](int dx, int dy) { main.ScrAddXY(dx, dy); });
+    connect(Image1, &TThumbnail::Resized, &main, &TForm1::UpdateZoomBmp);
 
     auto* row = new QHBoxLayout;
     row->setSpacing(2);

@@ -29,11 +29,13 @@ public:
 
 signals:
     void Moved(int dx, int dy); // the frame's centre shall go there
+    void Resized();             // there is room for another picture
 
 protected:
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
+    void resizeEvent(QResizeEvent*) override { emit Resized(); }
 
 private:
     QPoint Corner() const { return {(width() - picture.width()) / 2, (height() - picture.height()) / 2}; }

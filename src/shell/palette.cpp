@@ -3,6 +3,7 @@
 #include <QHBoxLayout>
 #include <QHideEvent>
 #include <QLabel>
+#include <QPainter>
 #include <QToolButton>
 
 namespace kvimage
@@ -31,6 +32,17 @@ TPaletteWindow::TPaletteWindow(QWidget* parent, const QString& name, const QStri
     row->addWidget(close);
     setTitleBarWidget(title);
     connect(close, &QToolButton::clicked, this, &QWidget::close);
+}
+
+// Without a frame from the desktop it would melt into the picture below.
+void TPaletteWindow::paintEvent(QPaintEvent* event)
+{
+    QDockWidget::paintEvent(event);
+    if (isFloating()) {
+        QPainter painter(this);
+        painter.setPen(palette().color(QPalette::Dark));
+        painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    }
 }
 
 void TPaletteWindow::showEvent(QShowEvent* event)

@@ -18,6 +18,7 @@ signals:
     void Hidden(); // by the user or a command, not with the main window
 
 protected:
+    void paintEvent(QPaintEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
 };

@@ -1,8 +1,10 @@
 #include "commands/guide_dialogs.h"
 #include "docwindow/document_window.h"
 #include "shell/main_window.h"
+#include "ui/picture_view.h"
 
 #include <QAction>
+#include <QScrollBar>
 #include <QTreeWidget>
 #include <gmock/gmock.h>
 
@@ -69,8 +71,9 @@ TEST(ViewCommands, ShowOneRulerUnitAndFitTheWindow)
     main.RunItem("N409");
     EXPECT_FALSE(ruler->isVisible());
     main.RunItem("N352");
-    EXPECT_LE(document->qzImg->View.width, 500);
     EXPECT_GE(document->qzImg->View.width, 400);
+    EXPECT_EQ(document->View().horizontalScrollBar()->maximum(), 0);
+    EXPECT_EQ(document->View().verticalScrollBar()->maximum(), 0);
     main.RunItem("N351");
     EXPECT_EQ(document->qzImg->ZoomValue, 1);
 }

@@ -111,7 +111,7 @@ TEST_F(LayerCommands, MergeWhatShows)
     EXPECT_EQ(Names(), "a|b");
     EXPECT_EQ(img->Layers[0].Data.Color(0, 0), ColorOf('d', 0, 0));
 
-    // A hidden adjustment goes without a trace.
+    // Merging all applies a hidden adjustment too.
     main.RunItem("N482");
     EXPECT_EQ(Names(), "a|反色调整 1|b");
     EXPECT_EQ(img->ShowBmp.Color(19, 9), clBlack);
@@ -120,8 +120,8 @@ TEST_F(LayerCommands, MergeWhatShows)
     img->Layers[1].nShow = false;
     main.RunItem("N63");
     EXPECT_EQ(Names(), "a");
-    EXPECT_EQ(img->ShowBmp.Color(19, 9), clWhite);
-    EXPECT_EQ(img->ShowBmp.Color(0, 0), ColorOf('d', 0, 0));
+    EXPECT_EQ(img->ShowBmp.Color(19, 9), clBlack);
+    EXPECT_EQ(img->ShowBmp.Color(0, 0), ColorOf(255 - 'd', 255, 255));
 }
 
 TEST_F(LayerCommands, AddCopies)

@@ -212,6 +212,17 @@ TEST_F(DocumentWindow, ClosesOnlyWhenNoWorkIsLost)
     MessageAnswer = [](const QString&) { return int(QMessageBox::Yes); };
     DialogAnswer = [](QDialog&) { return int(QDialog::Rejected); };
     EXPECT_FALSE(document->close());
+    // A cancelled question for one document keeps them all.
+    TForm2* const other = main.NewDocument();
+    other->show();
+    other->docchanged = true;
+    int questions = 0;
+    MessageAnswer = [&](const QString&) {
+        return int(++questions == 1 ? QMessageBox::No : QMessageBox::Cancel);
+    };
+    EXPECT_FALSE(main.close());
+    EXPECT_EQ(questions, 2);
+    EXPECT_TRUE(document->isVisible() && document->docchanged && other->isVisible());
     MessageAnswer = [](const QString&) { return int(QMessageBox::No); };
     EXPECT_TRUE(document->close());
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
