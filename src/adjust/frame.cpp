@@ -1,6 +1,7 @@
 #include "adjust/frame.h"
 
 #include "model/selection.h"
+#include "model/size.h"
 
 #include <cstring>
 
@@ -71,27 +72,11 @@ bool ThroughSelection(TqzImageVcl& img, int index, const std::function<bool()>& 
     });
 }
 
-static TBitmap Piece(const TBitmap& plane, const TRect& box)
+bool OnBox(TqzImageVcl& img, int index, const TRect& box, const TPlanesEffect& effect)
 {
-    TBitmap piece = TBitmap::Raw(box.Width(), box.Height(), plane.Bits());
-    const std::size_t bytes = plane.Bits() / 8;
-    for (int y = box.top; y < box.bottom; ++y)
-        std::memcpy(piece.Row(y - box.top), plane.Row(y) + box.left * bytes, piece.RowBytes());
-    return piece;
-}
-
-bool OnSelectedBox(TqzImageVcl& img, int index,
-                   const std::function<bool(TBitmap& colors, TBitmap& alpha)>& effect)
-{
-    if (!Fits(img, index, PixelsOf(img, index)) || !img.SelRgn.nSeled)
-        return false;
     TqzLayer& layer = img.Layers[index];
-    return Attempt([&] {
-        const TPoint away{img.SelRgn.Lx - layer.lx, img.SelRgn.Ly - layer.ly};
-        const TRect box = Intersection(SelectedBox(img.SelRgn.nRgn).Moved(away.x, away.y), layer.Data.Box());
-        if (box.Empty() || !layer.mark8.SameSize(layer.Data))
-            return false;
-        const TBitmap colors = Piece(layer.Data, box), alpha = Piece(layer.mark8, box);
+    return !box.Empty() && layer.mark8.SameSize(layer.Data) && Attempt([&] {
+        const TBitmap colors = PartOf(layer.Data, box, clWhite), alpha = PartOf(layer.mark8, box, clBlack);
         TBitmap newcolors = colors, newalpha = alpha;
         if (!effect(newcolors, newalpha))
             return false;
@@ -102,6 +87,16 @@ bool OnSelectedBox(TqzImageVcl& img, int index,
         Place(layer.mark8, box, std::move(newalpha));
         return true;
     });
+}
+
+bool OnSelectedBox(TqzImageVcl& img, int index, const TPlanesEffect& effect)
+{
+    if (!Fits(img, index, PixelsOf(img, index)) || !img.SelRgn.nSeled)
+        return false;
+    const TqzLayer& layer = img.Layers[index];
+    const TRect selected =
+        SelectedBox(img.SelRgn.nRgn).Moved(img.SelRgn.Lx - layer.lx, img.SelRgn.Ly - layer.ly);
+    return OnBox(img, index, Intersection(selected, layer.Data.Box()), effect);
 }
 
 bool Restore(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap* alpha)

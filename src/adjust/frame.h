@@ -229,10 +229,14 @@ void MixSelected(const TqzImageVcl& img, TPoint place, const TBitmap& old, TBitm
 // onto the layer first, for good.
 bool ThroughSelection(TqzImageVcl& img, int index, const std::function<bool()>& operation);
 
+// Rewrites the pixels and the alpha plane of a picture.
+using TPlanesEffect = std::function<bool(TBitmap& colors, TBitmap& alpha)>;
+
 // Runs an effect on copies of the selected box of both planes and mixes them back; false, with nothing
 // changed, when the effect answers false or the box is empty.
-bool OnSelectedBox(TqzImageVcl& img, int index,
-                   const std::function<bool(TBitmap& colors, TBitmap& alpha)>& effect);
+bool OnSelectedBox(TqzImageVcl& img, int index, const TPlanesEffect& effect);
+// The same for any box in a layer that exists.
+bool OnBox(TqzImageVcl& img, int index, const TRect& box, const TPlanesEffect& effect);
 
 // After a failure: the layer becomes what its sources hold. Answers false.
 bool Restore(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap* alpha = nullptr);

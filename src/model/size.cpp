@@ -43,14 +43,6 @@ TBitmap Zoomed(TZoom zoom, const TBitmap& source, int width, int height, const T
     return target;
 }
 
-// The mask as large as the pixels that it covers.
-TBitmap WholeMask(const TqzLayer& layer)
-{
-    TBitmap mask = layer.Mark;
-    mask.SetSize(layer.Width(), layer.Height());
-    return mask;
-}
-
 int ScaledFont(int size, float factor)
 {
     const int scaled = Round(size * double(factor));
@@ -183,6 +175,13 @@ void TLayerState::Exchange(TqzLayer& layer)
 TLayerState StateOf(const TqzLayer& layer)
 {
     return {layer.Data, layer.mark8, layer.Mark, layer.nFont, layer.nGraphic, layer.lx, layer.ly};
+}
+
+TBitmap WholeMask(const TqzLayer& layer)
+{
+    TBitmap mask = layer.Mark;
+    mask.SetSize(layer.Width(), layer.Height());
+    return mask;
 }
 
 TBitmap PartOf(const TBitmap& bitmap, const TRect& part, TColor outside)

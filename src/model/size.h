@@ -16,6 +16,9 @@ struct TLayerState
 };
 TLayerState StateOf(const TqzLayer& layer);
 
+// The mask as large as the pixels that it covers.
+TBitmap WholeMask(const TqzLayer& layer);
+
 // A part of a bitmap, in one colour where the bitmap has no pixels.
 TBitmap PartOf(const TBitmap& bitmap, const TRect& part, TColor outside);
 

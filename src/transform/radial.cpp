@@ -1,5 +1,6 @@
 #include "transform/radial.h"
 
+#include "adjust/frame.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
 #include "platform/vector_math.h"
@@ -263,87 +264,49 @@ void Polar(const TGrid& grid, const TTarget& target, uint8_t extra, int threads)
 
 // ---- On a layer: the circle is drawn in a square and squeezed back into the rectangle
 
-struct TPlanes
-{
-    TBitmap colors, alpha;
-};
-
 // Changes a square picture of each plane in place.
 using TSquareWarp = std::function<void(TBitmap& colors, TBitmap& alpha)>;
 
+// The new planes may be the old ones.
 bool InSquare(const TBitmap& colors, const TBitmap& alpha, TSize size, const TWork& work,
-              const TSquareWarp& warp, TPlanes& result)
+              const TSquareWarp& warp, TBitmap& newcolors, TBitmap& newalpha)
 {
     const int side = std::max(size.width, size.height);
-    TPlanes square;
-    return qzZoomBmpBest(colors, square.colors, side, side, work) &&
-           qzZoomBmpBest8(alpha, square.alpha, side, side, work) &&
-           (warp(square.colors, square.alpha), true) &&
-           qzReduceBmpBest(square.colors, result.colors, size.width, size.height, work) &&
-           qzReduceBmpBest8(square.alpha, result.alpha, size.width, size.height, work);
+    TBitmap square, square8;
+    return qzZoomBmpBest(colors, square, side, side, work) &&
+           qzZoomBmpBest8(alpha, square8, side, side, work) && (warp(square, square8), true) &&
+           qzReduceBmpBest(square, newcolors, size.width, size.height, work) &&
+           qzReduceBmpBest8(square8, newalpha, size.width, size.height, work);
 }
 
-bool OnLayer(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap& alpha,
-             const TSquareWarp& warp)
+bool WarpLayer(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap& alpha,
+               const TSquareWarp& warp)
 {
     if (index < 0 || index >= img.LayerCount)
         return false;
     return Attempt([&] {
         TqzLayer& layer = img.Layers[index];
-        TPlanes result;
-        if (!InSquare(colors, alpha, {layer.Width(), layer.Height()}, img.Work(), warp, result))
+        TBitmap newcolors, newalpha;
+        if (!InSquare(colors, alpha, {layer.Width(), layer.Height()}, img.Work(), warp, newcolors, newalpha))
             return false;
-        layer.Data = std::move(result.colors);
-        layer.mark8 = std::move(result.alpha);
+        layer.Data = std::move(newcolors);
+        layer.mark8 = std::move(newalpha);
         return true;
     });
 }
 
-TBitmap Piece(const TBitmap& picture, const TRect& box)
+// The last selected column and row stay out, unless the layer ends before them.
+bool WarpSelection(TqzImageVcl& img, int index, const TSquareWarp& warp)
 {
-    TBitmap piece = TBitmap::Raw(box.Width(), box.Height(), picture.Bits());
-    const int bytes = picture.Bits() / 8;
-    for (int y = 0; y < box.Height(); ++y)
-        std::memcpy(piece.Row(y), picture.Row(box.top + y) + box.left * bytes, box.Width() * bytes);
-    return piece;
-}
-
-// Cuts the selected piece out, warps it and blends it back through the selection mask.
-bool OnSelection(TqzImageVcl& img, int index, const TSquareWarp& warp)
-{
-    const TSelRgn& sel = img.SelRgn;
-    if (index < 0 || index >= img.LayerCount || !sel.nSeled)
+    if (!Fits(img, index, PixelsOf(img, index)) || !img.SelRgn.nSeled)
         return false;
-    TqzLayer& layer = img.Layers[index];
-    if (!layer.mark8.SameSize(layer.Data))
-        return false;
+    const TqzLayer& layer = img.Layers[index];
     TPoint max, min;
     img.FindSelrgnMaxandMinPoint(max, min);
-    const int dx = sel.Lx - layer.lx, dy = sel.Ly - layer.ly;
-    // The last selected column and row stay out, unless the layer ends before them.
-    const TRect box = Intersection({min.x + dx, min.y + dy, max.x + dx, max.y + dy}, layer.Data.Box());
-    if (box.Empty())
-        return false;
-    return Attempt([&] {
-        TPlanes piece;
-        if (!InSquare(Piece(layer.Data, box), Piece(layer.mark8, box), {box.Width(), box.Height()},
-                      img.Work(), warp, piece))
-            return false;
-        for (int y = box.top; y < box.bottom; ++y) {
-            const uint8_t* const colors = piece.colors.Row(y - box.top);
-            const uint8_t* const alpha = piece.alpha.Row(y - box.top);
-            const uint8_t* const mask = sel.nRgn.Row(y - dy) - dx;
-            for (int x = box.left; x < box.right; ++x) {
-                const double share = mask[x] / 255.0;
-                const auto blend = [&](uint8_t& old, uint8_t warped) {
-                    old = Round(old * (1 - share) + warped * share);
-                };
-                for (int i = 0; i < 3; ++i)
-                    blend(layer.Data.Row(y)[3 * x + i], colors[3 * (x - box.left) + i]);
-                blend(layer.mark8.Row(y)[x], alpha[x - box.left]);
-            }
-        }
-        return true;
+    const TRect selected =
+        TRect{min.x, min.y, max.x, max.y}.Moved(img.SelRgn.Lx - layer.lx, img.SelRgn.Ly - layer.ly);
+    return OnBox(img, index, Intersection(selected, layer.Data.Box()), [&](TBitmap& colors, TBitmap& alpha) {
+        return InSquare(colors, alpha, {colors.Width(), colors.Height()}, img.Work(), warp, colors, alpha);
     });
 }
 
@@ -405,7 +368,7 @@ bool LayerJiYa(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap
                bool bestjl)
 {
     if (Value != 0)
-        return OnLayer(img, index, srcbmp, srcbmp1, PinchWarp(Value, bestjl, img.Threads()));
+        return WarpLayer(img, index, srcbmp, srcbmp1, PinchWarp(Value, bestjl, img.Threads()));
     if (index < 0 || index >= img.LayerCount || !srcbmp.SameSize(srcbmp1))
         return false;
     // Nothing to warp, and false as the answer: the layer only takes its former picture back.
@@ -419,17 +382,17 @@ bool LayerJiYa(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap
 
 bool LayerJiYaWithSelrgn(TqzImageVcl& img, int index, const TBitmap&, const TBitmap&, int Value, bool bestjl)
 {
-    return Value != 0 && OnSelection(img, index, PinchWarp(Value, bestjl, img.Threads()));
+    return Value != 0 && WarpSelection(img, index, PinchWarp(Value, bestjl, img.Threads()));
 }
 
 bool LayerJZB(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, TColor bkcor,
               uint8_t opn, bool nobk)
 {
-    return OnLayer(img, index, srcbmp, srcbmp1, PolarWarp(bkcor, opn, nobk, img.Threads()));
+    return WarpLayer(img, index, srcbmp, srcbmp1, PolarWarp(bkcor, opn, nobk, img.Threads()));
 }
 
 bool LayerJZBWithSelrgn(TqzImageVcl& img, int index, const TBitmap&, const TBitmap&, TColor bkcor,
                         uint8_t opn, bool nobk)
 {
-    return OnSelection(img, index, PolarWarp(bkcor, opn, nobk, img.Threads()));
+    return WarpSelection(img, index, PolarWarp(bkcor, opn, nobk, img.Threads()));
 }

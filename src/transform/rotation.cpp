@@ -41,7 +41,7 @@ bool TurnText(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& forme
     TqzLayer& layer = img.Layers[index];
     former = StateOf(layer);
     TBitmap mask;
-    if (layer.UseMark && !Revolvebmp(layer.Mark, mask, turn.Degrees(), clBlack, img.Work()))
+    if (layer.UseMark && !Revolvebmp(WholeMask(layer), mask, turn.Degrees(), clBlack, img.Work()))
         return false;
     // The angle lives where the text's renderer reads it.
     TkvFont& font = layer.nFont;
@@ -69,11 +69,9 @@ bool TurnPixels(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& for
     const TWork work = img.Work();
     TBitmap data, alpha, mask;
     if (!turn.Colors(layer.Data, data, clWhite, work) || !turn.Plane(layer.mark8, alpha, work) ||
-        (layer.UseMark && !turn.Colors(layer.Mark, mask, clBlack, work)))
+        (layer.UseMark && !turn.Colors(WholeMask(layer), mask, clBlack, work)))
         return false;
     alpha.SetSize(data.Width(), data.Height());
-    if (layer.UseMark)
-        mask.SetSize(data.Width(), data.Height());
     TqzGraphic graphic = layer.nGraphic;
     if (layer.nType == lkLine || layer.nType == lkRoundRect) {
         graphic.nAngle = (graphic.nAngle + turn.Degrees()) % 360; // files keep only the record of a shape

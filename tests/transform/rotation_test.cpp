@@ -30,6 +30,14 @@ TEST(Rotation, KeepsPlanesTogetherInTenths)
     EXPECT_FALSE(RevolveLayer(s.img, -1, 10, 0, 0, false));
 }
 
+TEST(Rotation, TurnsASmallerMaskWithTheLayer)
+{
+    TScene s("", "P(40,30) mask=F(10,30,#000000,255)", {});
+    ASSERT_TRUE(RevolveLayer(s.img, 0, 180, 0, 0, false));
+    EXPECT_EQ(s.img.Layers[0].Mark.Color(0, 0), clWhite);
+    EXPECT_EQ(s.img.Layers[0].Mark.Color(39, 0), clBlack);
+}
+
 TEST(Rotation, TurnsTheMaskOfAnAdjustmentLayerWithTheCanvas)
 {
     TScene s("",
