@@ -208,7 +208,8 @@ void TDocHistory::TakeOut(TDocHistoryItem& item)
     }
     std::swap(img.CurrID, item.current);
     // An added layer may be recorded once it is there and current.
-    if (std::find(item.layers.begin(), item.layers.end(), img.CurrID) != item.layers.end())
+    if (item.kind != hkDelete && item.kind != hkDeleteSeveral &&
+        std::find(item.layers.begin(), item.layers.end(), img.CurrID) != item.layers.end())
         img.CurrID = item.layers.front() - 1;
     img.CurrID = std::clamp(img.CurrID, 0, img.LayerCount - 1);
     SavePlanes(item, planes);

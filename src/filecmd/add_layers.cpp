@@ -60,8 +60,11 @@ static void TakeLayers(TqzImageVcl& img, TqzImageVcl& source)
 
 static bool AddLayered(TqzImageVcl& img, const QString& path)
 {
-    if (ExtensionOf(path) == "qzl")
-        return AddLayerFromqzlFile(img, path);
+    if (ExtensionOf(path) == "qzl") {
+        const bool added = AddLayerFromqzlFile(img, path);
+        img.CurrID = added ? img.LayerCount - 1 : img.CurrID;
+        return added;
+    }
     const auto source = std::make_unique<TqzImageVcl>();
     source->OnCallMessageBox = img.OnCallMessageBox;
     if (!LoadkvlFile(*source, path) || img.LayerCount + source->LayerCount > MaxLayers)

@@ -39,18 +39,22 @@ TPlanes PlanesOf(const TBitmap& bmp)
     return {std::move(colors), std::move(alpha)};
 }
 
-// The first picture over the background colour. Where a transparent GIF shows that colour, it is clear.
+// The first picture over the background colour. A transparent GIF is clear where it shows the ground, not
+// where it has painted the same colour.
 TPlanes PlanesOf(const TGIFImage& gif)
 {
     TBitmap colors(gif.Width, gif.Height, 24);
     colors.FillColor(gif.BackgroundColor);
     gif.Draw(colors, 0, 0);
+    TBitmap other = colors;
+    if (gif.IsTransparent()) {
+        other.FillColor(gif.BackgroundColor ^ clWhite);
+        gif.Draw(other, 0, 0);
+    }
     TBitmap alpha = TBitmap::Raw(gif.Width, gif.Height, 8);
-    const TPixel ground = PixelOf(gif.BackgroundColor);
-    const bool transparent = gif.IsTransparent();
     for (int y = 0; y < gif.Height; ++y)
         for (int x = 0; x < gif.Width; ++x)
-            alpha.Row(y)[x] = transparent && colors.Pixel(x, y) == ground ? 0 : 255;
+            alpha.Row(y)[x] = colors.Pixel(x, y) == other.Pixel(x, y) ? 255 : 0;
     return {std::move(colors), std::move(alpha)};
 }
 

@@ -59,7 +59,7 @@ static void ReadVariation(const TToolOptions& options, TPenVariation& variation,
                                                                     : TPenVariation::InSteps;
 }
 
-TStamper BrushOf(const TToolOptions& options)
+TStamper BrushStamper(const TToolOptions& options)
 {
     TStamper stamper;
     stamper.Color = options.ForeColor;
@@ -85,7 +85,7 @@ TStamper BrushOf(const TToolOptions& options)
     return stamper;
 }
 
-TStamper EraserOf(const TToolOptions& options, TColor color)
+TStamper EraserStamper(const TToolOptions& options, TColor color)
 {
     TStamper stamper;
     stamper.Color = options.ForeColor;

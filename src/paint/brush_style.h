@@ -18,7 +18,7 @@ struct TStyleError : std::runtime_error
 };
 
 // The chosen style in the size of the option bar.
-TStamper BrushOf(const TToolOptions& options);
+TStamper BrushStamper(const TToolOptions& options);
 // The same for the eraser: the whole picture is one tip.
-TStamper EraserOf(const TToolOptions& options, TColor color);
+TStamper EraserStamper(const TToolOptions& options, TColor color);
 }

@@ -67,6 +67,12 @@ void TStamper::Restart()
     nPenIdx = nPenOldRev = stamps = 0;
 }
 
+TPoint TStamper::Spacing(int percent) const
+{
+    const auto step = [percent](int size) { return std::max(1, Round(size / 100.0 * percent)); };
+    return percent == 0 ? TPoint{} : TPoint{step(nPenWidth), step(nPenHeight)};
+}
+
 TRect TStamper::Reach(TPoint centre) const
 {
     int width = penbmp.Width() / 2 + 1, height = penbmp.Height() / 2 + 1;
@@ -118,20 +124,19 @@ int TStamper::NextAngle(TPoint from, TPoint to)
     return angle;
 }
 
-const TStamper::TWeight& TStamper::Weight(int coverage, int alpha)
+void TStamper::MakeWeights()
 {
-    TWeight* const row = weights.data() + alpha * 256;
-    if (!known[alpha]) {
+    weights.resize(256 * 256);
+    const double share = opacity / 100.0;
+    for (int alpha = 0; alpha < 256; ++alpha)
         for (int a = 1; a < 256; ++a) {
+            TWeight& weight = weights[alpha * 256 + a];
             int after = alpha;
-            row[a].share = exact ? float(Share<double>(a, 1, opacity / 100.0, after))
-                                 : Share<float>(a, 1, opacity / 100.0, after);
-            row[a].paint = uint8_t(Round(row[a].share * 255.0));
-            row[a].alpha = uint8_t(after);
+            weight.share =
+                exact ? float(Share<double>(a, 1, share, after)) : Share<float>(a, 1, share, after);
+            weight.paint = uint8_t(Round(weight.share * 255.0));
+            weight.alpha = uint8_t(after);
         }
-        known[alpha] = true;
-    }
-    return row[coverage];
 }
 
 void TStamper::DrawBmpToBmp(const TPaintPlanes& planes, TPoint centre, int TMD, uint8_t mode)
@@ -156,19 +161,18 @@ void TStamper::DrawBmpToBmp(const TPaintPlanes& planes, TPoint centre, int TMD, 
     if (TMD == 0)
         return;
     if (const bool within = planes.Sel; opacity != TMD || exact != within) {
-        weights.resize(256 * 256);
-        known = {};
         opacity = TMD;
         exact = within;
+        MakeWeights();
     }
     UnderStamp(stamp, centre, planes, [&](int y) {
         if (mode == bmDissolve)
             SeedDissolve(stamps, centre.x, y);
         TPixel* const ground = planes.Pixels.Pixels(y);
         uint8_t* const alpha = planes.Alpha ? planes.Alpha->Row(y) : nullptr;
-        return [=, this](int x, TPixel32 paint, int selected) {
+        return [=, table = weights.data()](int x, TPixel32 paint, int selected) {
             if (selected == 255) {
-                const TWeight& weight = Weight(paint.a, alpha ? alpha[x] : 255);
+                const TWeight weight = table[(alpha ? alpha[x] : 255) * 256 + paint.a];
                 if (mode == bmNormal) {
                     const int w = weight.paint;
                     ground[x] = {Mix(paint.b, ground[x].b, w), Mix(paint.g, ground[x].g, w),

@@ -3,8 +3,6 @@
 
 #include "paint/planes.h"
 
-#include <array>
-
 namespace kvimage
 {
 // How the stamps of one stroke differ, as the brush style says.
@@ -35,6 +33,7 @@ public:
 
     void Resize(int width, int height); // the tip, and a sheet by the same factors
     void Restart();                     // the first cell and the first angle again
+    TPoint Spacing(int percent) const;  // between two stamps, by the size of the tip; 0 leaves it free
     // All that a stamp centred there may touch.
     TRect Reach(TPoint centre) const;
 
@@ -54,12 +53,11 @@ private:
         float share;
         uint8_t paint, alpha; // the share as a byte
     };
-    std::vector<TWeight> weights; // 256 for each alpha, made when it is first met
-    std::array<bool, 256> known{};
+    std::vector<TWeight> weights; // 256 for each alpha
     int opacity = -1;
     bool exact = false; // within a selection the steps keep double precision
 
-    const TWeight& Weight(int coverage, int alpha);
+    void MakeWeights();
     void TakeCell();
     void TakeColor();
     int NextAngle(TPoint from, TPoint to);

@@ -22,6 +22,16 @@ template <class F> void Between(TPoint from, TPoint to, TPoint spacing, F at)
         at(TPoint{Round(from.x + double(dx) * i / length), Round(from.y + double(dy) * i / length)});
 }
 
+// The same for a whole stroke, from its first point on.
+template <class F> void Along(const std::vector<TPoint>& points, TPoint spacing, F at)
+{
+    TPoint last = points.front();
+    for (const TPoint point : points) {
+        Between(last, point, spacing, at);
+        last = point;
+    }
+}
+
 // The positions of the pointer. A list that is full keeps taking the newest one for its last.
 class TStrokePoints
 {

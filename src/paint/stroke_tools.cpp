@@ -46,12 +46,8 @@ public:
         stamper.Restart();
         const bool onmask = PaintsOnMask(document);
         PaintLayer(document, StepName(document, onmask), Area(), [&](const TPaintPlanes& planes) {
-            TPoint last = points.All()[0];
-            for (const TPoint point : points.All()) {
-                Between(last, point, Spacing(event.Options),
-                        [&](TPoint at) { Stamp(planes, at, event.Options, onmask); });
-                last = point;
-            }
+            Along(points.All(), stamper.Spacing(event.Options.BrushSpacing),
+                  [&](TPoint at) { Stamp(planes, at, event.Options, onmask); });
         });
         stamper = {};
     }
@@ -94,7 +90,7 @@ private:
 
     void Follow(TForm2& document, TPoint pointer, const TToolOptions& options)
     {
-        const TPoint spacing = Spacing(options), from = points.Last(),
+        const TPoint spacing = stamper.Spacing(options.BrushSpacing), from = points.Last(),
                      to{pointer.x - place.x, pointer.y - place.y};
         if (spacing.x != 0 && std::abs(to.x - from.x) < spacing.x && std::abs(to.y - from.y) < spacing.y)
             return;
@@ -115,13 +111,6 @@ private:
             changed = United(changed, stamper.Reach(at));
         }
         ShowPart(document, changed);
-    }
-
-    TPoint Spacing(const TToolOptions& options) const
-    {
-        const auto step = [&](int size) { return std::max(1, Round(size / 100.0 * options.BrushSpacing)); };
-        return options.BrushSpacing == 0 ? TPoint{}
-                                         : TPoint{step(stamper.nPenWidth), step(stamper.nPenHeight)};
     }
 
     TRect Area() const
@@ -146,7 +135,7 @@ public:
 protected:
     TStamper Tip(TForm2& document, const TToolOptions& options) const override
     {
-        TStamper stamper = BrushOf(options);
+        TStamper stamper = BrushStamper(options);
         document.state->variation = stamper.Variation;
         return stamper;
     }
@@ -168,7 +157,7 @@ public:
 protected:
     TStamper Tip(TForm2& document, const TToolOptions& options) const override
     {
-        TStamper stamper = EraserOf(options, PaintsOnMask(document) ? clBlack : options.BackColor);
+        TStamper stamper = EraserStamper(options, PaintsOnMask(document) ? clBlack : options.BackColor);
         stamper.Variation = document.state->variation;
         return stamper;
     }

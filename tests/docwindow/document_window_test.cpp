@@ -276,5 +276,9 @@ TEST_F(DocumentWindow, UndoAndRedoFollowTheirMenuItems)
     main.RunItem("U1");
     EXPECT_EQ(img->View.width, 400);
     EXPECT_EQ(img->ShowBmp.Color(9, 9), ColorOf(255, 0, 0));
+
+    // Files keep the selection too.
     document->docchanged = false;
+    document->AddSelRgnChangeHistory("选择");
+    EXPECT_TRUE(std::exchange(document->docchanged, false));
 }

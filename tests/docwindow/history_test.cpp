@@ -178,10 +178,10 @@ const TChange Changes[] = {
     {"a deleted layer",
      [](TDocHistory& history, TqzImageVcl& img) { history.Add(hkDelete, "删除图层", {Find(img, "样式 1")}); },
      [](TqzImageVcl& img) {
-         TqzLayer* const layer = img.Layers + Find(img, "样式 1");
+         img.CurrID = Find(img, "样式 1"); // the next one takes its place
+         TqzLayer* const layer = img.Layers + img.CurrID;
          std::rotate(layer, layer + 1, img.Layers + img.LayerCount);
          img.Layers[--img.LayerCount] = {};
-         img.CurrID = 0;
      }},
     {"several deleted layers",
      [](TDocHistory& history, TqzImageVcl&) {

@@ -45,7 +45,7 @@ TBitmap WithAlpha(uint8_t alpha)
     return bitmap;
 }
 
-// Two pixels, the second clear; the background colour is the first one's.
+// Three pixels, the first clear and the last painted in the background colour.
 TGIFImage SmallGif(bool transparent, int frames = 1)
 {
     TGIFImage gif;
@@ -53,11 +53,11 @@ TGIFImage SmallGif(bool transparent, int frames = 1)
     gif.Height = 1;
     gif.BackgroundColor = ColorOf(1, 2, 3);
     TBitmap image(3, 1, 8);
-    TPalette palette{ColorOf(1, 2, 3), ColorOf(4, 5, 6), ColorOf(7, 8, 9)};
+    TPalette palette{ColorOf(7, 8, 9), ColorOf(4, 5, 6), ColorOf(1, 2, 3)};
     image.SetPalette(palette);
     for (int x = 0; x < 3; ++x)
         image.Row(0)[x] = uint8_t(x);
-    gif.Frames.assign(frames, {.Image = image, .TransparentIndex = transparent ? 1 : -1});
+    gif.Frames.assign(frames, {.Image = image, .TransparentIndex = transparent ? 0 : -1});
     return gif;
 }
 }
@@ -110,7 +110,7 @@ TEST_F(PictureLayers, ContentDecidesBeforeTheExtension)
          clWhite, 255},
         {File("gif.png", gif), ColorOf(1, 2, 3), 0},
         {File("gif.rex", gif), ColorOf(1, 2, 3), 0},
-        {File("opaque.gif", WriteGif(SmallGif(false))), ColorOf(1, 2, 3), 255},
+        {File("opaque.gif", WriteGif(SmallGif(false))), ColorOf(7, 8, 9), 255},
         {File("a.png", WritePng(WithAlpha(100))), ColorOf(10, 20, 30), 100},
         {File("a.ico", WriteIco(WithAlpha(0))), clWhite, 255},
         {File("a.rex", WriteRex(WithAlpha(77), TBitmap(1, 1))), -1, 77},
@@ -198,6 +198,8 @@ TEST_F(PictureLayers, AnAssignedFileReplacesThePixelsOnly)
     ASSERT_TRUE(img.SetLayerImage(0, WithAlpha(5)));
     EXPECT_EQ(img.Layers[0].AC, 7);
     ASSERT_TRUE(img.LayerAssignFile(0, File("a.jpg", WriteGif(SmallGif(true)))));
+    EXPECT_EQ(img.Layers[0].mark8.Row(0)[0], 0);
+    EXPECT_EQ(img.Layers[0].mark8.Row(0)[2], 255);
     EXPECT_EQ(img.Layers[0].AC, 0);
 }
 

@@ -26,7 +26,7 @@ TEST_F(WindowTest, ChoosesABrushWithItsSettings)
         const TToolOptions now = main.ToolOptions();
         EXPECT_EQ(now.BrushName, list->item(row)->text());
         EXPECT_EQ(now.BrushAngleText == "随机旋转", now.BrushName == "落叶" || now.BrushName == "星星");
-        const TStamper brush = BrushOf(now);
+        const TStamper brush = BrushStamper(now);
         EXPECT_EQ(brush.penbmp.Width(), now.BrushWidth);
         EXPECT_EQ(brush.nOldPenBmp.Empty(),
                   now.BrushName != "落叶" && now.BrushName != "星星" && now.BrushName != "小草");
@@ -57,9 +57,11 @@ TEST_F(WindowTest, MakesABrushOfThePicture)
     TToolOptions options;
     options.BrushFile = folder.filePath("红.pen");
     options.BrushWidth = options.BrushHeight = 100;
-    const TStamper brush = BrushOf(options);
+    const TStamper brush = BrushStamper(options);
     EXPECT_EQ(brush.nOldPenBmp.Width(), 200);
     EXPECT_EQ(brush.penbmp.Pixels32(50)[50].a, 255 * 299 / 1000);
+    EXPECT_TRUE(IniWriteInt("红.pen", "PenWidth", 0, ini)); // counts as missing
+    EXPECT_TRUE(BrushStamper(options).nOldPenBmp.Empty());
 }
 
 TEST(BrushCells, AreProposedByThePicture)

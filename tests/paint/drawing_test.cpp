@@ -47,6 +47,11 @@ TEST(Stroke, StampsAtMultiplesOfTheSpacing)
     EXPECT_THAT(stamps({8, 0}, {8, 8}), ElementsAre(TPoint{8, 0}));
     EXPECT_THAT(stamps({90, 70}, {}), ElementsAre(TPoint{90, 70}));
 
+    std::vector<TPoint> stroke;
+    Along({{3, 3}}, {8, 8}, [&](TPoint at) { stroke.push_back(at); });
+    Along({{0, 0}, {8, 0}, {16, 1}}, {8, 8}, [&](TPoint at) { stroke.push_back(at); });
+    EXPECT_THAT(stroke, ElementsAre(TPoint{3, 3}, TPoint{0, 0}, TPoint{8, 0}, TPoint{16, 1}));
+
     TStrokePoints points;
     points.Start({0, 0});
     for (int i = 1; i < 20005; ++i)
