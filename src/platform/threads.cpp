@@ -1,6 +1,7 @@
 #include "platform/threads.h"
 
 #include <algorithm>
+#include <atomic>
 #include <exception>
 #include <system_error>
 #include <thread>
@@ -36,4 +37,14 @@ void RunBands(int rows, int n, const std::function<void(int first, int last)>& w
     for (const auto& failure : failures)
         if (failure)
             std::rethrow_exception(failure);
+}
+
+void RunStrips(int rows, int height, int n, const std::function<void(int first, int last)>& work)
+{
+    const int count = (rows + height - 1) / height;
+    std::atomic<int> next = 0;
+    RunBands(n, n, [&](int, int) {
+        for (int strip; (strip = next++) < count;)
+            work(strip * height, std::min(rows, (strip + 1) * height));
+    });
 }

@@ -7,6 +7,9 @@
 // thread runs on the caller. An exception of a band is thrown again here, after the join.
 void RunBands(int rows, int n, const std::function<void(int first, int last)>& work);
 
+// The same for rows that take unequal time: strips of so many rows, each for the next thread that is free.
+void RunStrips(int rows, int height, int n, const std::function<void(int first, int last)>& work);
+
 // Builds a second variant of a hot kernel for newer processors and chooses at run time. The bytes stay the
 // same: only integers and uncontracted floating point are used.
 #if defined(__x86_64__) && defined(__gnu_linux__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__)
