@@ -81,6 +81,18 @@ int BackgroundTerms(int sx, int sy, int W, int H)
     return 0;
 }
 
+// Pixels whose four neighbours all lie in the picture: the one at the same place, the one above it, and both
+// to their left.
+KV_FAST void ShearedRun(const uint8_t* __restrict here, const uint8_t* __restrict above, int step, double fx,
+                        const double* __restrict parts, int count, uint8_t* __restrict result)
+{
+    for (int i = 0; i < count; ++i) {
+        const double fy = parts[i];
+        result[i] = int(std::nearbyint((1 - fx) * (1 - fy) * here[i] + (1 - fx) * fy * above[i] +
+                                       fx * (1 - fy) * here[i - step] + fx * fy * above[i - step]));
+    }
+}
+
 bool Shear(const TBitmap& Source, TBitmap& Target, int bits, const TColor* background, int HValue, int VValue,
            int threads)
 {
@@ -93,27 +105,45 @@ bool Shear(const TBitmap& Source, TBitmap& Target, int bits, const TColor* backg
         return true;
     const int grey = bits == 8 ? (RedOf(*background) + GreenOf(*background) + BlueOf(*background)) / 3 : 0;
     const auto rows = Shifts(H2, HValue), columns = Shifts(W2, VValue);
-    RunBands(H2, threads, [&](int first, int last) {
+    std::vector<double> parts; // of the columns, for each byte
+    for (const TShift& column : columns)
+        parts.insert(parts.end(), channels, column.part);
+
+    const auto edgepixel = [&](int i, int k, int sy) {
+        const auto [ox, fx] = rows[i];
+        const double fy = columns[k].part;
+        const int sx = k - ox, outside = bits == 8 ? BackgroundTerms(sx, sy, W, H) : 0;
+        const uint8_t *const here = Source.Row(std::min(sy, H - 1)), *const above =
+                                                                         Source.Row(std::max(0, sy - 1));
+        const int x = std::min(sx, W - 1) * channels, left = std::max(0, sx - 1) * channels;
+        for (int c = 0; c < channels; ++c) {
+            const auto term = [&](int number, uint8_t pixel) { return outside >> number & 1 ? grey : pixel; };
+            Target.Row(i)[k * channels + c] = Clamp255(
+                Round((1 - fx) * (1 - fy) * term(0, here[x + c]) + (1 - fx) * fy * term(1, above[x + c]) +
+                      fx * (1 - fy) * term(2, here[left + c]) + fx * fy * term(3, above[left + c])));
+        }
+    };
+    RunStrips(H2, 64, threads, [&](int first, int last) {
         for (int i = first; i < last; ++i) {
             const auto [ox, fx] = rows[i];
-            for (int k = std::max(0, ox); k <= std::min(W2 - 1, W + ox); ++k) {
-                const auto [oy, fy] = columns[k];
-                const int sx = k - ox, sy = i - oy;
+            const int end = std::min(W2, W + ox + 1);
+            // Columns that read the same source rows go together.
+            for (int k = std::max(0, ox), next; k < end; k = next) {
+                const int sy = i - columns[k].whole;
+                for (next = k + 1; next < end && columns[next].whole == columns[k].whole;)
+                    ++next;
                 if (sy < 0 || sy > H)
                     continue;
-                const uint8_t* const here = Source.Row(std::min(sy, H - 1));
-                const uint8_t* const above = Source.Row(std::max(0, std::min(sy - 1, H - 1)));
-                const int x = std::min(sx, W - 1) * channels,
-                          left = std::max(0, std::min(sx - 1, W - 1)) * channels;
-                const int outside = bits == 8 ? BackgroundTerms(sx, sy, W, H) : 0;
-                for (int c = 0; c < channels; ++c) {
-                    const auto term = [&](int number, uint8_t pixel) {
-                        return outside >> number & 1 ? grey : pixel;
-                    };
-                    Target.Row(i)[k * channels + c] = Clamp255(Round(
-                        (1 - fx) * (1 - fy) * term(0, here[x + c]) + (1 - fx) * fy * term(1, above[x + c]) +
-                        fx * (1 - fy) * term(2, here[left + c]) + fx * fy * term(3, above[left + c])));
-                }
+                const bool softedge = bits == 8 && (sy == 0 || sy == H);
+                const int from = softedge ? next : Clamp(ox + 1, k, next), to = Clamp(ox + W, from, next);
+                for (; k < from; ++k)
+                    edgepixel(i, k, sy);
+                const std::ptrdiff_t at = std::ptrdiff_t(from - ox) * channels;
+                ShearedRun(Source.Row(std::min(sy, H - 1)) + at, Source.Row(std::max(0, sy - 1)) + at,
+                           channels, fx, parts.data() + from * channels, (to - from) * channels,
+                           Target.Row(i) + from * channels);
+                for (k = to; k < next; ++k)
+                    edgepixel(i, k, sy);
             }
         }
     });

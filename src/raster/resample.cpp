@@ -210,7 +210,7 @@ KV_FAST void EnlargedRow(const std::array<const Sample*, 4>& lines, const std::a
     const auto [wa, wb, wc, wd] = weight;
     for (int x = 0; x < count; ++x) {
         const double value = wa * a[x] + wb * b[x] + wc * c[x] + wd * d[x];
-        result[x] = int(std::clamp(value + 0.5, 0.0, 255.0));
+        result[x] = int(std::min(std::max(value + 0.5, 0.0), 255.0));
     }
 }
 
@@ -271,21 +271,52 @@ struct TReduction
     }
 };
 
-KV_FAST void AddSamples(const std::array<const float*, 4>& lines, const std::array<float, 4>& weight,
-                        float share, float lastshare, int count, float* sums)
+template <class Sample>
+KV_FAST void AddSamples(const std::array<const Sample*, 4>& lines, const std::array<float, 4>& weight,
+                        float share, float lastshare, int count, float* __restrict sums)
 {
     const auto [a, b, c, d] = lines;
     const double wa = weight[0], wb = weight[1], wc = weight[2], wd = weight[3];
     for (int x = 0; x < count; ++x) {
         const float value = wa * a[x] + wb * b[x] + wc * c[x] + wd * d[x];
-        sums[x] += std::clamp(value, 0.0f, 255.0f) * share * lastshare;
+        sums[x] += std::min(std::max(value, 0.0f), 255.0f) * share * lastshare;
     }
 }
 
-KV_FAST void Means(const float* sums, float area, int count, uint8_t* result)
+// Rounds sum / area without the division. The quotient of two floats is a half or lies at least 2^-25 beside
+// it, so that multiples of 2^-30 tell the two apart.
+KV_FAST void Means(const float* __restrict sums, float area, int count, uint8_t* __restrict result)
 {
+    const double factor = 1 / double(area), grid = 3 << 21;
     for (int x = 0; x < count; ++x)
-        result[x] = int(std::nearbyint(double(sums[x]) / area));
+        result[x] = int(std::nearbyint(sums[x] * factor + grid - grid));
+}
+
+// Fills a target row from the lines that line(y) gives for source rows: one run of samples after the other
+// for the steps 0, 1, ... within a target pixel.
+// The sums hold a piece of the row at a time.
+template <class F>
+void ReducedRow(const TReduction& across, const TReduction& down, int y, int bottom, int count, F&& line,
+                std::vector<float>& sums, uint8_t* result)
+{
+    using TLine = std::invoke_result_t<F, int>;
+    const int piece = int(sums.size());
+    for (int left = 0; left < count; left += piece) {
+        const int length = std::min(piece, count - left);
+        std::fill_n(sums.begin(), length, 0.0f);
+        for (int j = 0; j < down.samples; ++j) {
+            const int at = down.places[y].at + j;
+            const std::array<TLine, 4> lines{line(std::max(0, at - 1)), line(std::min(at, bottom)),
+                                             line(std::min(at + 1, bottom)), line(std::min(at + 2, bottom))};
+            for (int k = 0; k < across.samples; ++k) {
+                const int step = k * count + left;
+                AddSamples(std::array{lines[0] + step, lines[1] + step, lines[2] + step, lines[3] + step},
+                           down.places[y].weight, j == down.samples - 1 ? down.last : 1,
+                           k == across.samples - 1 ? across.last : 1, length, sums.data());
+            }
+        }
+        Means(sums.data(), across.scale * down.scale, length, result + left);
+    }
 }
 
 template <int Channels> void Reduce(const TBitmap& source, TBitmap& target, const TWork& work)
@@ -293,43 +324,33 @@ template <int Channels> void Reduce(const TBitmap& source, TBitmap& target, cons
     const TReduction across(source.Width(), target.Width()), down(source.Height(), target.Height());
     const int right = source.Width() - 1, bottom = source.Height() - 1, count = target.Width() * Channels;
     const TRowProgress progress(work, Exceeds(source, 600'000) || Exceeds(target, 360'000), target.Height());
+    const auto resample = [&](int y, float* line) {
+        const uint8_t* const row = source.Row(y);
+        for (int k = 0; k < across.samples; ++k) {
+            for (const auto& [at, weight] : across.places) {
+                const int x = at + k;
+                const uint8_t* const a = row + std::max(0, x - 1) * Channels;
+                const uint8_t* const b = row + std::min(x, right) * Channels;
+                const uint8_t* const c = row + std::min(x + 1, right) * Channels;
+                const uint8_t* const d = row + std::min(x + 2, right) * Channels;
+                for (int i = 0; i < Channels; ++i)
+                    *line++ = double(weight[0]) * a[i] + double(weight[1]) * b[i] + double(weight[2]) * c[i] +
+                              double(weight[3]) * d[i];
+            }
+        }
+    };
     RunBands(target.Height(), work.Threads, [&](int first, int last) {
-        // One line of samples after the other for the steps 0, 1, ... within a target pixel.
-        TRowSamples<float> samples(count * across.samples, [&](int y, float* line) {
-            const uint8_t* const row = source.Row(y);
-            if (target.Width() == source.Width()) {
-                std::copy_n(row, count, line);
-                return;
-            }
-            for (int k = 0; k < across.samples; ++k) {
-                for (const auto& [at, weight] : across.places) {
-                    const int x = at + k;
-                    const uint8_t* const a = row + std::max(0, x - 1) * Channels;
-                    const uint8_t* const b = row + std::min(x, right) * Channels;
-                    const uint8_t* const c = row + std::min(x + 1, right) * Channels;
-                    const uint8_t* const d = row + std::min(x + 2, right) * Channels;
-                    for (int i = 0; i < Channels; ++i)
-                        *line++ = double(weight[0]) * a[i] + double(weight[1]) * b[i] +
-                                  double(weight[2]) * c[i] + double(weight[3]) * d[i];
-                }
-            }
-        });
-        std::vector<float> sums(count);
+        const bool samewidth = target.Width() == source.Width();
+        TRowSamples<float> samples(samewidth ? 0 : count * across.samples, resample);
+        std::vector<float> sums(samewidth ? std::min(count, 2048) : count);
         for (int y = first; y < last; ++y) {
-            std::fill(sums.begin(), sums.end(), 0.0f);
-            for (int j = 0; j < down.samples; ++j) {
-                const int at = down.places[y].at + j;
-                const std::array lines{samples.Row(std::max(0, at - 1)), samples.Row(std::min(at, bottom)),
-                                       samples.Row(std::min(at + 1, bottom)),
-                                       samples.Row(std::min(at + 2, bottom))};
-                for (int k = 0; k < across.samples; ++k) {
-                    const int step = k * count;
-                    AddSamples({lines[0] + step, lines[1] + step, lines[2] + step, lines[3] + step},
-                               down.places[y].weight, j == down.samples - 1 ? down.last : 1,
-                               k == across.samples - 1 ? across.last : 1, count, sums.data());
-                }
-            }
-            Means(sums.data(), across.scale * down.scale, count, target.Row(y));
+            uint8_t* const result = target.Row(y);
+            if (samewidth)
+                ReducedRow(
+                    across, down, y, bottom, count, [&](int row) { return source.Row(row); }, sums, result);
+            else
+                ReducedRow(
+                    across, down, y, bottom, count, [&](int row) { return samples.Row(row); }, sums, result);
             progress.Row(y);
         }
     });
