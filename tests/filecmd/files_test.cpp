@@ -154,6 +154,14 @@ TEST_F(Files, SavingEndsWrittenCancelledOrFailed)
     EXPECT_FALSE(document.docchanged);
     EXPECT_TRUE(ReadPicture(Path("50%1(1).jpg")));
 
+    // Too wide for the format: the old file stays.
+    messages.clear();
+    document.qzImg->CreatePicLayers(true, clWhite, 24, 32768, 1);
+    document.setWindowTitle(Write("a.wmf", "old"));
+    EXPECT_EQ(main.SaveDocument(document), TForm1::Failed);
+    EXPECT_EQ(QFileInfo(Path("a.wmf")).size(), 3);
+    EXPECT_THAT(messages, ElementsAre("保存图像失败！"));
+
     document.docchanged = true;
     document.setWindowTitle(Path("a.tga"));
     messages.clear();
