@@ -321,17 +321,17 @@ TEST_F(Files, AddedPicturesFitAndLieInTheMiddle)
 
 TEST_F(Files, AddedDocumentsBringAllTheirLayers)
 {
-    TqzImageVcl source;
-    source.CreatePicLayers(true, clWhite, 24, 10, 10);
-    source.AddLayerFromBitmap(TBitmap(4, 4));
-    source.Layers[1].lx = 3;
-    source.Layers[1].Transparency = 0.5;
-    source.Layers[1].nShow = false;
-    source.AddLayerFromBitmap(TBitmap(10, 10));
-    source.Layers[2].nType = lkInvert;
-    source.Layers[2].UseMark = true;
-    source.Layers[2].Mark = TBitmap(10, 10);
-    ASSERT_TRUE(SaveTokvlFileWithZlib(source, Path("a.kvl")));
+    const auto source = std::make_unique<TqzImageVcl>();
+    source->CreatePicLayers(true, clWhite, 24, 10, 10);
+    source->AddLayerFromBitmap(TBitmap(4, 4));
+    source->Layers[1].lx = 3;
+    source->Layers[1].Transparency = 0.5;
+    source->Layers[1].nShow = false;
+    source->AddLayerFromBitmap(TBitmap(10, 10));
+    source->Layers[2].nType = lkInvert;
+    source->Layers[2].UseMark = true;
+    source->Layers[2].Mark = TBitmap(10, 10);
+    ASSERT_TRUE(SaveTokvlFileWithZlib(*source, Path("a.kvl")));
 
     qzLoadBitmap(main, TBitmap(40, 20));
     ASSERT_TRUE(main.AddFileLayer(Path("a.kvl")));
