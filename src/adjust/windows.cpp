@@ -183,6 +183,8 @@ constexpr int WidestMean = 1 << 24;
 TBitmap Means(const TBitmap& source, int half, int threads)
 {
     TBitmap made = TBitmap::Raw(source.Width(), source.Height());
+    if (made.Empty())
+        return made;
     const int width = made.Width();
     const double size = 4.0 * half * half;
     RunBands(made.Height(), threads, [&](int first, int last) {

@@ -8,7 +8,6 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QHeaderView>
-#include <QRegularExpressionValidator>
 #include <QTreeWidget>
 
 namespace kvimage
@@ -35,21 +34,6 @@ static QComboBox* Units(QWidget* parent, const QString& name)
     return List(parent, name, {"像素", "毫米", "厘米", "英寸"});
 }
 
-static QLineEdit* LengthEdit(QWidget* parent, const QString& name)
-{
-    QLineEdit* const edit = Edit(parent, name);
-    edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), edit));
-    return edit;
-}
-
-static QBoxLayout* InRow(std::initializer_list<QWidget*> widgets)
-{
-    auto* row = new QHBoxLayout;
-    for (QWidget* widget : widgets)
-        row->addWidget(widget);
-    return row;
-}
-
 static QGroupBox* Direction(QWidget* parent, QRadioButton* horizontal, QRadioButton* vertical)
 {
     auto* box = new QGroupBox("取向", parent);
@@ -63,10 +47,10 @@ TForm94::TForm94(QWidget* parent) : TDialog(parent, "新建参考线")
 {
     Rb1 = Radio(this, "Rb1", "水平");
     Rb2 = Radio(this, "Rb2", "垂直");
-    Edit1 = LengthEdit(this, "Edit1");
+    Edit1 = NumberEdit(this, "Edit1");
     Cb = Units(this, "Cb");
     CheckBox1 = Check(this, "CheckBox1", "以上面位置为起点,每隔");
-    Edit2 = LengthEdit(this, "Edit2");
+    Edit2 = NumberEdit(this, "Edit2");
     Cb1 = Units(this, "Cb1");
     SpinEdit1 = Spin(this, "SpinEdit1", 1, 32, 2);
     Body->addWidget(Direction(this, Rb1, Rb2));
@@ -121,7 +105,7 @@ TForm95::TForm95(QWidget* parent, const std::vector<TGuide>& guides, int dpi)
     QPushButton* const remove = Button(this, "Button1", "删除选中的参考线");
     Rb1 = Radio(this, "Rb1", "水平");
     Rb2 = Radio(this, "Rb2", "垂直");
-    Edit1 = LengthEdit(this, "Edit1");
+    Edit1 = NumberEdit(this, "Edit1");
     Cb = Units(this, "Cb");
     CorBox = Named(new TColorBox(this), "CorBox");
     ComboBox1 = List(this, "ComboBox1", {"实线", "点划线", "点线"}, GuideOptions().Style);

@@ -15,7 +15,6 @@
 
 #include <QAbstractButton>
 #include <QFormLayout>
-#include <QRegularExpressionValidator>
 #include <QToolButton>
 
 namespace kvimage
@@ -121,9 +120,8 @@ TForm46::TForm46(QWidget* parent, bool grow) : TDialog(parent, grow ? "扩展选
 
 TForm55::TForm55(QWidget* parent) : TDialog(parent, "羽化选区")
 {
-    Edit1 = Edit(this, "Edit1", "5");
+    Edit1 = NumberEdit(this, "Edit1", "5");
     Edit1->setFixedWidth(60);
-    Edit1->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), Edit1));
     const auto arrow = [this](const char* name, Qt::ArrowType type, int way) {
         auto* button = Named(new QToolButton(this), name);
         button->setArrowType(type);

@@ -5,8 +5,6 @@
 #include "ui/message.h"
 #include "ui/status_bar.h"
 
-#include <QScopedValueRollback>
-
 namespace kvimage
 {
 TDocHistory& TForm2::History() const
@@ -91,10 +89,8 @@ void TForm2::AddLayerDelMulHistory(const QString& nName, const std::vector<int>&
 {
     Record(*this, hkDeleteSeveral, nName, nLayerIDS);
 }
-// A selection alone is nothing to save.
 void TForm2::AddSelRgnChangeHistory(const QString& nName)
 {
-    const QScopedValueRollback same(docchanged);
     Record(*this, hkSelection, nName);
 }
 void TForm2::AddCanvasChangeHistory(const QString& nName)
@@ -127,7 +123,6 @@ void TForm2::AddLayerGroupMoveHistory(const QString& nName, const std::vector<in
 }
 void TForm2::AddSelrgnMoveHistory(const QString& nName)
 {
-    const QScopedValueRollback same(docchanged);
     Record(*this, &TDocHistory::AddMove, hkSelectionMove, nName, std::vector<int>());
 }
 void TForm2::AddLayerSwapHistory(const QString& nName, int nLayerID1, int nLayerID2, int nCurrID)
@@ -183,12 +178,11 @@ static void Restore(TForm2& document, const TDocHistoryItem* (TDocHistory::*step
         return item;
     });
     document.Main.RefHistoryEnabled();
+    document.docchanged |= done != nullptr;
     if (!done)
         ShowMessage(&document, "载入记录文件失败！", QMessageBox::Critical);
     else if (done->kind == hkSelection || done->kind == hkSelectionMove)
         ShowSelection(document);
-    else
-        document.docchanged = true;
 }
 
 void TForm2::UnDoHistory()

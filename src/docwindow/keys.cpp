@@ -103,6 +103,6 @@ void TForm2::FormKeyUp(int, Qt::KeyboardModifiers)
     if (std::exchange(state->space, false) && !state->grabbed)
         state->view->viewport()->unsetCursor();
     if (std::exchange(state->nudged, false))
-        UpdateLayerChange(qzImg->CurrID);
+        LayersMoved(GetLayerIDS());
 }
 }

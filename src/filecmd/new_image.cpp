@@ -10,7 +10,6 @@
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QInputDialog>
-#include <QRegularExpressionValidator>
 
 namespace kvimage
 {
@@ -131,21 +130,6 @@ void DeletePreset(const QString& wanted)
     });
 }
 
-static QLineEdit* LengthEdit(QWidget* parent, const QString& name)
-{
-    QLineEdit* const edit = Edit(parent, name);
-    edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), edit));
-    return edit;
-}
-
-static QBoxLayout* InRow(std::initializer_list<QWidget*> widgets)
-{
-    auto* row = new QHBoxLayout;
-    for (QWidget* widget : widgets)
-        row->addWidget(widget);
-    return row;
-}
-
 TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新建图像")
 {
     Cb3 = List(this, "Cb3", {});
@@ -156,8 +140,8 @@ TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新
     static_cast<QBoxLayout*>(presets->layout())->setStretch(0, 1);
     Body->addWidget(presets);
 
-    Edit1 = LengthEdit(this, "Edit1");
-    Edit2 = LengthEdit(this, "Edit2");
+    Edit1 = NumberEdit(this, "Edit1");
+    Edit2 = NumberEdit(this, "Edit2");
     Cb1 = List(this, "Cb1", Units);
     CB2 = List(this, "CB2", Units);
     SpinEdit1 = Spin(this, "SpinEdit1", 10, 3000, 300);
@@ -171,6 +155,7 @@ TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新
     for (int i = 0; i < 4; ++i)
         Rb[i] = Radio(this, QString("Rb%1").arg(i + 1), captions[i], i == 0);
     Label8 = Button(this, "Label8", "背景图片");
+    Label8->setFixedWidth(Label8->fontMetrics().horizontalAdvance(Label8->text()) + 8); // next to its choice
     auto* background = InRow({Rb[0], Rb[1], Rb[2], Rb[3], Label8});
     background->addStretch();
     form->addRow("背景:", background);

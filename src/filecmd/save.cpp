@@ -43,6 +43,12 @@ struct TSaveJob
 using TWrite = std::function<bool()>;
 using TFormat = TWrite (*)(TSaveJob& job);
 
+// A picture that its format cannot hold comes empty.
+bool Replace(const QString& path, const QByteArray& content)
+{
+    return !content.isEmpty() && ReplaceFile(path, content);
+}
+
 TWrite Kvl(TSaveJob& job)
 {
     return [&job] { return SaveTokvlFileWithZlib(job.Image(), job.Path); };
@@ -60,12 +66,12 @@ TWrite Bmp(TSaveJob& job)
 {
     TqzImageVcl& img = job.Image();
     if (!job.SaveAs)
-        return [&] { return ReplaceFile(job.Path, WriteBmp(InRememberedDepth(img, job.Path), img.PicDPI)); };
+        return [&] { return Replace(job.Path, WriteBmp(InRememberedDepth(img, job.Path), img.PicDPI)); };
     TForm9 dialog(&job.Main, "保存位图", img.LayerCount == 1 ? Bits32 : Bits24);
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
     return [&, depth = dialog.Depth()] {
-        if (!ReplaceFile(job.Path, WriteBmp(InDepth(img, depth), img.PicDPI)))
+        if (!Replace(job.Path, WriteBmp(InDepth(img, depth), img.PicDPI)))
             return false;
         RememberDepth(img, depth);
         return true;
@@ -95,14 +101,14 @@ QByteArray App1Of(TForm2& document, const QString& software)
 // A file that cannot be replaced stays; the picture gets a numbered name beside it.
 bool WriteUnderSomeName(TSaveJob& job, const QByteArray& content)
 {
-    if (ReplaceFile(job.Path, content))
+    if (Replace(job.Path, content))
         return true;
     const QString name = job.Path.chopped(QFileInfo(job.Path).suffix().size() + 1);
     const auto numbered = [&](int number) { return name + '(' + QString::number(number) + ").jpg"; };
     int number = 1;
     while (number < 9999 && QFileInfo::exists(numbered(number)))
         ++number;
-    if (!ReplaceFile(numbered(number), content))
+    if (!Replace(numbered(number), content))
         return false;
     job.Path = numbered(number);
     ShowMessage(&job.Main, "替换已存在的文件失败，文件已另存为新文件：\r\n" + job.Path, QMessageBox::Warning);
@@ -123,8 +129,7 @@ TWrite Jpeg(TSaveJob& job)
         options.App1 = App1Of(job.Document, job.Main.windowTitle());
     KeepQuality("JPEGCompress1", options.Quality);
     return [&job, options, picture = std::move(picture)] {
-        const QByteArray content = WriteJpeg(picture, options);
-        if (content.isEmpty() || !WriteUnderSomeName(job, content))
+        if (!WriteUnderSomeName(job, WriteJpeg(picture, options)))
             return false;
         job.Image().jpgjl = uint8_t(options.Quality);
         return true;
@@ -133,14 +138,15 @@ TWrite Jpeg(TSaveJob& job)
 
 TWrite Gif(TSaveJob& job)
 {
-    const TqzImageVcl& img = job.Image();
-    const TBitmap picture = OnBackground(job.Image());
-    TForm12 dialog(&job.Main, picture, job.Document.windowTitle(), img.backColor, img.BackType == 0);
+    TqzImageVcl& img = job.Image();
+    TBitmap picture = OnBackground(img);
+    const bool transparent = img.BackType == 0;
+    const TColor key = transparent ? MarkClearPlaces(img, picture) : img.backColor;
+    TForm12 dialog(&job.Main, picture, job.Document.windowTitle(), key, transparent);
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
     return [&job, gif = dialog.Gif(), transparent = dialog.Transparent()] {
-        const QByteArray content = WriteGif(gif);
-        if (content.isEmpty() || !ReplaceFile(job.Path, content)) {
+        if (!Replace(job.Path, WriteGif(gif))) {
             job.Error = "保存GIF文件出错：\r\n" + job.Path;
             return false;
         }
@@ -155,16 +161,14 @@ TWrite Metafile(TSaveJob& job)
     return [&job] {
         const TBitmap picture = OnBackground(job.Image());
         const auto write = ExtensionOf(job.Path) == "wmf" ? WriteWmf : WriteEmf;
-        return ReplaceFile(job.Path, write(picture, job.Image().backColor));
+        return Replace(job.Path, write(picture, job.Image().backColor));
     };
 }
 
 TWrite Ico(TSaveJob& job)
 {
-    return [&job] {
-        const QByteArray content = WriteIco(WithAlpha(job.Image()), job.Main.Tools().BackColor());
-        return !content.isEmpty() && ReplaceFile(job.Path, content);
-    };
+    return
+        [&job] { return Replace(job.Path, WriteIco(WithAlpha(job.Image()), job.Main.Tools().BackColor())); };
 }
 
 // Of the types that Ext.ini lists only PNG is written.
@@ -184,8 +188,7 @@ TWrite Extra(TSaveJob& job)
         }
         return [&job, depth] {
             TqzImageVcl& img = job.Image();
-            const QByteArray content = WritePng(depth ? InDepth(img, *depth) : WithAlpha(img), img.PicDPI);
-            return !content.isEmpty() && ReplaceFile(job.Path, content);
+            return Replace(job.Path, WritePng(depth ? InDepth(img, *depth) : WithAlpha(img), img.PicDPI));
         };
     }
     const std::vector<TFileType> types = SaveTypes();

@@ -63,8 +63,26 @@ bool TForm1::ForwardKey(QKeyEvent& event)
     return true;
 }
 
+// A list that has dropped down closes as a menu does: by Escape and by a click beside it.
+static bool LeavesList(const QObject* target, const QEvent& event)
+{
+    auto* const list = qobject_cast<QAbstractItemView*>(QApplication::activePopupWidget());
+    if (!list || !target->isWidgetType())
+        return false;
+    const bool leaves =
+        event.type() == QEvent::KeyPress
+            ? static_cast<const QKeyEvent&>(event).key() == Qt::Key_Escape
+            : event.type() == QEvent::MouseButtonPress && target == list &&
+                  !list->rect().contains(static_cast<const QMouseEvent&>(event).position().toPoint());
+    if (leaves)
+        list->close();
+    return leaves;
+}
+
 bool TForm1::eventFilter(QObject* target, QEvent* event)
 {
+    if (LeavesList(target, *event))
+        return true;
     switch (event->type()) {
     case QEvent::KeyPress:
     case QEvent::KeyRelease:

@@ -10,7 +10,6 @@
 #include <QGridLayout>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QRegularExpressionValidator>
 #include <QTabWidget>
 #include <QToolButton>
 
@@ -95,8 +94,8 @@ QWidget* TOpn::MakeThumbnail()
 
     auto* row = new QHBoxLayout;
     row->setSpacing(2);
-    Edit1 = Named(new QLineEdit("100", page), "Edit1", "缩放比例");
-    Edit1->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), Edit1));
+    Edit1 = NumberEdit(page, "Edit1", "100");
+    Edit1->setToolTip("缩放比例");
     row->addWidget(Text(page, "Label1", "视图(%):"));
     row->addWidget(Edit1, 1);
     connect(Edit1, &QLineEdit::textChanged, this, &TOpn::ZoomTyped);

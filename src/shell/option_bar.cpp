@@ -11,7 +11,6 @@
 
 #include <QButtonGroup>
 #include <QGridLayout>
-#include <QRegularExpressionValidator>
 #include <QStackedLayout>
 
 namespace kvimage
@@ -109,6 +108,8 @@ public:
 private:
     template <class T> T* Keep(T* control)
     {
+        if (qobject_cast<QAbstractButton*>(control))
+            control->setFocusPolicy(Qt::TabFocus); // a click leaves the keys to the picture
         if (!control->objectName().isEmpty())
             bar.controls.insert(control->objectName(), control);
         return control;
@@ -293,8 +294,7 @@ void TOptionBar::MakeSizePanel()
         grid->addWidget(control, row, column, 1, columns);
     };
     const auto Number = [&](const char* name, const char* text) {
-        QLineEdit* edit = Edit(size, name, text);
-        edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), edit));
+        QLineEdit* edit = NumberEdit(size, name, text);
         edit->setFixedWidth(52);
         return edit;
     };

@@ -10,6 +10,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QRegularExpressionValidator>
 
 template <class T> T* Named(T* control, const QString& name, const QString& hint = {})
 {
@@ -45,6 +46,14 @@ inline QPushButton* Button(QWidget* parent, const QString& name, const QString& 
 inline QLineEdit* Edit(QWidget* parent, const QString& name, const QString& text = {})
 {
     return Named(new QLineEdit(text, parent), name);
+}
+
+// Takes digits and points.
+inline QLineEdit* NumberEdit(QWidget* parent, const QString& name, const QString& text = {})
+{
+    QLineEdit* const edit = Edit(parent, name, text);
+    edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), edit));
+    return edit;
 }
 
 inline TSpinEdit* Spin(QWidget* parent, const QString& name, int min, int max, int value)

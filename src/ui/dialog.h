@@ -17,3 +17,11 @@ protected:
     QHBoxLayout* Buttons; // further buttons go to its left end
     QPushButton *Ok, *Cancel;
 };
+
+inline QHBoxLayout* InRow(std::initializer_list<QWidget*> widgets)
+{
+    auto* row = new QHBoxLayout;
+    for (QWidget* widget : widgets)
+        row->addWidget(widget);
+    return row;
+}

@@ -222,6 +222,9 @@ TEST(Effects, LooksThroughWindowsOfAnySize)
     EXPECT_FALSE(LayerZhongJianZhi(*img, 0, picture, 0));
     EXPECT_EQ(Fingerprint(img->Layers[0].Data), Fingerprint(picture));
     EXPECT_FALSE(LayerPJBluer(*img, 0, picture, 0));
+    img->Layers[0].Data = TBitmap(0, 5);
+    EXPECT_TRUE(LayerPJBluer(*img, 0, picture, 3));
+    EXPECT_TRUE(LayerPJBluer(*img, 0, img->Layers[0].Data, 3));
 }
 
 TEST(Effects, BlowsInEachDirection)

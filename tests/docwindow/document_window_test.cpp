@@ -161,6 +161,8 @@ TEST_F(DocumentWindow, SnapsByScreenPixelsAndAsTheKeysSay)
     EXPECT_EQ(layer(155, -6), (TPoint{160, 0}));
     EXPECT_EQ(layer(155, -6, Qt::ControlModifier), (TPoint{155, -6}));
     EXPECT_EQ(layer(12, 40), (TPoint{10, 40})); // the right edge meets the guide
+    img->CKLines = {{1, 10}};
+    EXPECT_EQ(layer(5, 40), (TPoint{10, 40})); // a guide goes before the edge of the picture
 
     main.SetToolCode(33);
     EXPECT_EQ(pointer(49, 5), (TPoint{49, 5}));
@@ -276,5 +278,9 @@ TEST_F(DocumentWindow, UndoAndRedoFollowTheirMenuItems)
     main.RunItem("U1");
     EXPECT_EQ(img->View.width, 400);
     EXPECT_EQ(img->ShowBmp.Color(9, 9), ColorOf(255, 0, 0));
+
+    // Files keep the selection too.
     document->docchanged = false;
+    document->AddSelRgnChangeHistory("选择");
+    EXPECT_TRUE(std::exchange(document->docchanged, false));
 }

@@ -154,6 +154,14 @@ TEST_F(Files, SavingEndsWrittenCancelledOrFailed)
     EXPECT_FALSE(document.docchanged);
     EXPECT_TRUE(ReadPicture(Path("50%1(1).jpg")));
 
+    // Too wide for the format: the old file stays.
+    messages.clear();
+    document.qzImg->CreatePicLayers(true, clWhite, 24, 32768, 1);
+    document.setWindowTitle(Write("a.wmf", "old"));
+    EXPECT_EQ(main.SaveDocument(document), TForm1::Failed);
+    EXPECT_EQ(QFileInfo(Path("a.wmf")).size(), 3);
+    EXPECT_THAT(messages, ElementsAre("保存图像失败！"));
+
     document.docchanged = true;
     document.setWindowTitle(Path("a.tga"));
     messages.clear();
@@ -177,6 +185,40 @@ TEST_F(Files, BmpKeepsItsDepth)
         ASSERT_TRUE(saved);
         EXPECT_EQ(saved->Bitmap.Bits(), bits);
     }
+}
+
+TEST_F(Files, FewColoursStayAsTheyAre)
+{
+    TBitmap picture(5, 2);
+    for (int x = 0; x < 5; ++x)
+        picture.Pixels(1)[x] = {uint8_t(x % 2 * 9), 77, 3};
+    for (const auto& [bits, row] : {std::pair(4, 0), {1, 1}}) {
+        if (row)
+            std::copy_n(picture.Pixels(1), 5, picture.Pixels(0));
+        qzLoadBitmap(main, picture);
+        Image().BmpPixelF = bits;
+        main.ActiveDocument()->setWindowTitle(Path("a.bmp"));
+        EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+        const auto saved = ReadPicture(Path("a.bmp"));
+        ASSERT_TRUE(saved);
+        EXPECT_EQ(saved->Bitmap.Bits(), bits);
+        for (int x = 0; x < 5; ++x)
+            EXPECT_EQ(saved->Bitmap.Color(x, 1), picture.Color(x, 1)) << bits << ' ' << x;
+    }
+}
+
+// Also where they have the background colour.
+TEST_F(Files, GifKeepsPaintedPixels)
+{
+    TBitmap picture = Sample();
+    picture.Pixels32(0)[0] = {255, 255, 255, 255};
+    qzLoadBitmap(main, picture);
+    main.ActiveDocument()->setWindowTitle(Path("a.gif"));
+    EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+    main.OpenFile(Path("a.gif"));
+    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[0], 255);
+    EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), clWhite);
+    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[1], 0);
 }
 
 TEST_F(Files, TurnedPhotosStayUpright)

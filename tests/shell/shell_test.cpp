@@ -330,6 +330,22 @@ TEST(MainWindow, ForwardsKeysThatNoEntryUses)
     EXPECT_EQ(main.ToolCode(), 21);
 }
 
+TEST(MainWindow, ClosesAListThatHasDroppedDown)
+{
+    TForm1 main;
+    main.show();
+    QListWidget list(&main);
+    list.setWindowFlags(Qt::Popup);
+    list.show();
+    QTest::mousePress(&list, Qt::LeftButton, {}, {10, 10});
+    EXPECT_TRUE(list.isVisible());
+    QTest::mousePress(&list, Qt::LeftButton, {}, {-10, -10});
+    EXPECT_FALSE(list.isVisible());
+    list.show();
+    QTest::keyClick(&list, Qt::Key_Escape);
+    EXPECT_FALSE(list.isVisible());
+}
+
 TEST(MainWindow, TakesPalettesBackInTheirOrder)
 {
     TForm1 main;
