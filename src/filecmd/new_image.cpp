@@ -5,6 +5,7 @@
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
+#include "shell/commands.h"
 
 #include <QFileInfo>
 #include <QFormLayout>
@@ -161,6 +162,7 @@ TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新
     form->addRow("背景:", background);
     Body->addLayout(form);
     QPushButton* const byTemplate = Button(this, "Button1", "根据模板创建图像(&M)...");
+    byTemplate->setVisible(FindCommand("M2Click"));
     Buttons->insertWidget(0, byTemplate);
     for (QPushButton* link : {Label8, byTemplate})
         link->setFlat(true);
