@@ -164,10 +164,11 @@ static void SnapMoved(TForm2& document, int& x, int& y, bool edgesnap, bool curr
             if (GuideOptions().AlignCenter)
                 for (const auto& stop : edges.center)
                     axis.MeetPicture(stop.edge, stop.place);
-            axis.NextStep();
         }
-        if (GuideOptions().AlignLayer && edgesnap)
+        if (GuideOptions().AlignLayer && edgesnap) {
+            axis.NextStep();
             axis.MeetLayers(current, edges.layers);
+        }
         axis.MeetGuides(edges.guides);
     }
     x = axes[0].value;

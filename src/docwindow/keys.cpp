@@ -40,11 +40,14 @@ static void ChooseTool(TForm1& main, int key, bool next)
     for (const TLetter& letter : Letters) {
         if (letter.key != key)
             continue;
-        std::size_t index = 0;
-        if (letter.last) {
-            index = (tools.*letter.last + next) % letter.tools.size();
+        const std::size_t count = letter.tools.size();
+        std::size_t index = letter.last ? (tools.*letter.last + next) % count : 0;
+        for (std::size_t i = 1; i < count && !HasTool(letter.tools[index]); ++i)
+            index = (index + 1) % count;
+        if (!HasTool(letter.tools[index]))
+            return;
+        if (letter.last)
             tools.*letter.last = uint8_t(index);
-        }
         main.SetToolCode(letter.tools[index]);
     }
     if (key == Qt::Key_X)

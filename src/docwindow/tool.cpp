@@ -25,4 +25,9 @@ std::unique_ptr<TTool> MakeTool(int code)
     const auto found = Tools().find(code);
     return found == Tools().end() ? nullptr : found->second();
 }
+
+bool HasTool(int code)
+{
+    return Tools().contains(code);
+}
 }

@@ -52,4 +52,5 @@ struct TToolRow
 
 // A new tool for the code; null for a code without a tool.
 std::unique_ptr<TTool> MakeTool(int code);
+bool HasTool(int code);
 }

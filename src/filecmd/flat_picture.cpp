@@ -46,6 +46,32 @@ static TBitmap With256Colors(const TBitmap& flat, const TPalette& palette)
     return ReduceColors(flat, palette, false);
 }
 
+static bool LookAlike(const TBitmap& a, const TBitmap& b)
+{
+    for (int y = 0; y < a.Height(); ++y)
+        for (int x = 0; x < a.Width(); ++x)
+            if (a.Color(x, y) != b.Color(x, y))
+                return false;
+    return true;
+}
+
+// In 1 or 4 bits. The usual colours give way only to a picture that has no more of its own.
+static TBitmap WithFewColors(const TBitmap& flat, int bits)
+{
+    TBitmap few = flat;
+    few.SetBits(bits);
+    const TPalette own = OptimizedPalette(flat, 1 << bits);
+    const TBitmap entries = ReduceColors(flat, own, false, 1 << bits);
+    if (LookAlike(few, flat) || !LookAlike(entries, flat))
+        return few;
+    few.SetPalette(own);
+    few.Fill(0);
+    for (int y = 0; y < few.Height(); ++y)
+        for (int x = 0; x < few.Width(); ++x)
+            few.Row(y)[x * bits / 8] |= uint8_t(entries.Row(y)[x] << (8 - bits - x * bits % 8));
+    return few;
+}
+
 TBitmap InDepth(TqzImageVcl& img, TDepth depth)
 {
     TBitmap picture;
@@ -62,8 +88,9 @@ TBitmap InDepth(TqzImageVcl& img, TDepth depth)
     picture = OnBackground(img);
     if (depth == Bits8)
         return With256Colors(picture, CreateYh256Pal(picture, false));
-    constexpr int bits[] = {1, 4, 8, 8, 16, 24, 32};
-    picture.SetBits(bits[depth]);
+    if (depth <= Bits4)
+        return WithFewColors(picture, depth == Bits1 ? 1 : 4);
+    picture.SetBits(depth == Bits16 ? 16 : 24);
     return picture;
 }
 
@@ -85,6 +112,27 @@ static bool HasRealTransparency(const TBitmap& picture)
                 return true;
         }
     return false;
+}
+
+TColor MarkClearPlaces(TqzImageVcl& img, TBitmap& picture)
+{
+    const TBitmap flat = WithAlpha(img);
+    std::vector<bool> painted(1 << 24);
+    for (int y = 0; y < flat.Height(); ++y)
+        for (int x = 0; x < flat.Width(); ++x)
+            if (flat.Pixels32(y)[x].a > 127) // a soft edge may go with the clear places
+                painted[picture.Color(x, y)] = true;
+    TColor key = img.backColor;
+    while (painted[key])
+        key = (key - 1) & clWhite;
+    bool clear = false;
+    for (int y = 0; y < flat.Height(); ++y)
+        for (int x = 0; x < flat.Width(); ++x)
+            if (flat.Pixels32(y)[x].a == 0) {
+                picture.Pixels(y)[x] = PixelOf(key);
+                clear = true;
+            }
+    return clear ? key : img.backColor;
 }
 
 TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)

@@ -5,6 +5,7 @@
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
+#include "shell/commands.h"
 
 #include <QFileInfo>
 #include <QFormLayout>
@@ -155,11 +156,13 @@ TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新
     for (int i = 0; i < 4; ++i)
         Rb[i] = Radio(this, QString("Rb%1").arg(i + 1), captions[i], i == 0);
     Label8 = Button(this, "Label8", "背景图片");
+    Label8->setFixedWidth(Label8->fontMetrics().horizontalAdvance(Label8->text()) + 8); // next to its choice
     auto* background = InRow({Rb[0], Rb[1], Rb[2], Rb[3], Label8});
     background->addStretch();
     form->addRow("背景:", background);
     Body->addLayout(form);
     QPushButton* const byTemplate = Button(this, "Button1", "根据模板创建图像(&M)...");
+    byTemplate->setVisible(FindCommand("M2Click"));
     Buttons->insertWidget(0, byTemplate);
     for (QPushButton* link : {Label8, byTemplate})
         link->setFlat(true);

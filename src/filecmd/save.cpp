@@ -138,9 +138,11 @@ TWrite Jpeg(TSaveJob& job)
 
 TWrite Gif(TSaveJob& job)
 {
-    const TqzImageVcl& img = job.Image();
-    const TBitmap picture = OnBackground(job.Image());
-    TForm12 dialog(&job.Main, picture, job.Document.windowTitle(), img.backColor, img.BackType == 0);
+    TqzImageVcl& img = job.Image();
+    TBitmap picture = OnBackground(img);
+    const bool transparent = img.BackType == 0;
+    const TColor key = transparent ? MarkClearPlaces(img, picture) : img.backColor;
+    TForm12 dialog(&job.Main, picture, job.Document.windowTitle(), key, transparent);
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
     return [&job, gif = dialog.Gif(), transparent = dialog.Transparent()] {

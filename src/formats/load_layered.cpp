@@ -125,16 +125,31 @@ private:
     }
 };
 
-// Stored effects belong to the letters of the font that drew them.
+bool SameSizes(const TLayerStyleSet& a, const TLayerStyleSet& b)
+{
+    constexpr TBitmap TLayerStyleSet::*bitmaps[] = {
+        &TLayerStyleSet::nProjectionBmp, &TLayerStyleSet::nInnerProjectionBmp,
+        &TLayerStyleSet::nOutLightBmp,   &TLayerStyleSet::nInnerLightBmp,
+        &TLayerStyleSet::nInnerBevelBmp, &TLayerStyleSet::nDrawFrameBmp};
+    return std::all_of(std::begin(bitmaps), std::end(bitmaps),
+                       [&](auto bitmap) { return (a.*bitmap).SameSize(b.*bitmap); });
+}
+
+// Stored effects belong to the letters as they were drawn: in another font, or by another program whose
+// letters come out larger or smaller, they are built anew.
 void RedrawTextEffects(TqzImageVcl& img, const TFormat& format, bool oldfile)
 {
     for (int i = 0; i < img.LayerCount; ++i) {
         TqzLayer& layer = img.Layers[i];
-        const QString font = TextOf(layer.nFont.FontName).left(51);
-        if (layer.nType != lkText || (GetValidFontName(font) == font && !(format.dated && oldfile)))
+        if (layer.nType != lkText)
             continue;
+        const QString font = TextOf(layer.nFont.FontName).left(51);
+        const bool samefont = GetValidFontName(font) == font && !(format.dated && oldfile);
+        TLayerStyleSet stored = layer;
         RefLayerStyle(img, i);
-        if (layer.UseMark && format.fitmask)
+        if (samefont && SameSizes(stored, layer))
+            static_cast<TLayerStyleSet&>(layer) = std::move(stored);
+        else if (!samefont && layer.UseMark && format.fitmask)
             layer.Mark.SetSize(layer.Width(), layer.Height());
     }
 }

@@ -95,6 +95,7 @@ TBrushList::TBrushList(TForm1& main) : QListWidget(&main), main(main)
 {
     setObjectName("PenLv");
     setWindowFlags(Qt::Popup);
+    setAttribute(Qt::WA_NoMouseReplay); // the press that hides it does not drop it again
     setViewMode(IconMode);
     setMovement(Static);
     setResizeMode(Adjust);
@@ -106,6 +107,19 @@ TBrushList::TBrushList(TForm1& main) : QListWidget(&main), main(main)
     connect(this, &QListWidget::itemActivated, this, [this](QListWidgetItem* item) { Choose(row(item)); });
     for (const char* name : {"Image1", "Label16", "Label17"})
         main.OptionBar().Control(name)->installEventFilter(this);
+}
+
+// Unlike other popups a list does not hide by itself.
+bool TBrushList::event(QEvent* event)
+{
+    const bool escaped =
+        event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Cancel);
+    const bool outside = event->type() == QEvent::MouseButtonPress &&
+                         !rect().contains(static_cast<QMouseEvent*>(event)->position().toPoint());
+    if (!escaped && !outside)
+        return QListWidget::event(event);
+    hide();
+    return true;
 }
 
 bool TBrushList::eventFilter(QObject* target, QEvent* event)

@@ -21,6 +21,7 @@ public:
     void TakeCategory(const QString& name); // empty: the styles outside all folders
 
 protected:
+    bool event(QEvent* event) override;
     bool eventFilter(QObject* target, QEvent* event) override;
 
 private:

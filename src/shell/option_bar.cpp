@@ -108,6 +108,8 @@ public:
 private:
     template <class T> T* Keep(T* control)
     {
+        if (qobject_cast<QAbstractButton*>(control))
+            control->setFocusPolicy(Qt::TabFocus); // a click leaves the keys to the picture
         if (!control->objectName().isEmpty())
             bar.controls.insert(control->objectName(), control);
         return control;

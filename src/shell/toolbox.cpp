@@ -153,6 +153,7 @@ void TTools::MakeButtons(QWidget* panel)
         button->setCheckable(true);
         button->setFocusPolicy(Qt::NoFocus);
         button->setProperty("Tag", tool.Code);
+        button->setEnabled(HasTool(tool.Code));
         grid->addWidget(button, place / 2, place % 2);
         buttons.insert(tool.Code, button);
         place++;
@@ -164,6 +165,7 @@ void TTools::MakeButtons(QWidget* panel)
         for (const auto& [code, caption] : variants.Items) {
             const TToolButton* tool = FindTool(code);
             QAction* item = menu->addAction(Icon(tool->Icon), caption ? caption : tool->Hint);
+            item->setEnabled(HasTool(code));
             connect(item, &QAction::triggered, this, [this, code = code] { SetToolCode(code); });
             buttons.insert(code, button);
         }

@@ -51,7 +51,7 @@ void TPaper::Mix(int x, int y, TPixel color, int share)
 void TPaper::Cover(TColor color, const QRectF& reach, const std::function<void(QPainter&)>& paint)
 {
     const QRect all =
-        reach.toAlignedRect().adjusted(-1, -1, 1, 1) & QRect(0, 0, colors.Width(), colors.Height());
+        (reach.adjusted(-1, -1, 1, 1) & QRectF(0, 0, colors.Width(), colors.Height())).toAlignedRect();
     const TPixel ink = PixelOf(color);
     for (int top = all.top(); top <= all.bottom(); top += Piece) {
         for (int left = all.left(); left <= all.right(); left += Piece) {

@@ -30,10 +30,14 @@ constexpr double LargestArea = 1 << 27;
 template <class F> TPaper DrawTurned(const QRectF& frame, int degrees, F&& draw)
 {
     int width = int(frame.width()), height = int(frame.height());
+    const auto check = [&] {
+        if (double(width) * height > LargestArea)
+            throw std::bad_alloc();
+    };
+    check(); // what is too large has no turned size
     if (degrees % 360 != 0)
-        AcRevolveWidth(int(frame.width()), int(frame.height()), degrees, width, height);
-    if (double(width) * height > LargestArea)
-        throw std::bad_alloc();
+        AcRevolveWidth(width, height, degrees, width, height);
+    check();
     const QPointF middle = frame.center();
     return draw(width, height,
                 QTransform::fromTranslate(width / 2.0, height / 2.0)

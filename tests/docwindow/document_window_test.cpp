@@ -161,6 +161,8 @@ TEST_F(DocumentWindow, SnapsByScreenPixelsAndAsTheKeysSay)
     EXPECT_EQ(layer(155, -6), (TPoint{160, 0}));
     EXPECT_EQ(layer(155, -6, Qt::ControlModifier), (TPoint{155, -6}));
     EXPECT_EQ(layer(12, 40), (TPoint{10, 40})); // the right edge meets the guide
+    img->CKLines = {{1, 10}};
+    EXPECT_EQ(layer(5, 40), (TPoint{10, 40})); // a guide goes before the edge of the picture
 
     main.SetToolCode(33);
     EXPECT_EQ(pointer(49, 5), (TPoint{49, 5}));

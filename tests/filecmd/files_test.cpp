@@ -187,6 +187,40 @@ TEST_F(Files, BmpKeepsItsDepth)
     }
 }
 
+TEST_F(Files, FewColoursStayAsTheyAre)
+{
+    TBitmap picture(5, 2);
+    for (int x = 0; x < 5; ++x)
+        picture.Pixels(1)[x] = {uint8_t(x % 2 * 9), 77, 3};
+    for (const auto& [bits, row] : {std::pair(4, 0), {1, 1}}) {
+        if (row)
+            std::copy_n(picture.Pixels(1), 5, picture.Pixels(0));
+        qzLoadBitmap(main, picture);
+        Image().BmpPixelF = bits;
+        main.ActiveDocument()->setWindowTitle(Path("a.bmp"));
+        EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+        const auto saved = ReadPicture(Path("a.bmp"));
+        ASSERT_TRUE(saved);
+        EXPECT_EQ(saved->Bitmap.Bits(), bits);
+        for (int x = 0; x < 5; ++x)
+            EXPECT_EQ(saved->Bitmap.Color(x, 1), picture.Color(x, 1)) << bits << ' ' << x;
+    }
+}
+
+// Also where they have the background colour.
+TEST_F(Files, GifKeepsPaintedPixels)
+{
+    TBitmap picture = Sample();
+    picture.Pixels32(0)[0] = {255, 255, 255, 255};
+    qzLoadBitmap(main, picture);
+    main.ActiveDocument()->setWindowTitle(Path("a.gif"));
+    EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+    main.OpenFile(Path("a.gif"));
+    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[0], 255);
+    EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), clWhite);
+    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[1], 0);
+}
+
 TEST_F(Files, TurnedPhotosStayUpright)
 {
     const QByteArray app1 = WriteExif({{exOrientation, 3, QByteArray("\x06\0", 2)}, {271, 2, "Maker"}});
@@ -287,17 +321,17 @@ TEST_F(Files, AddedPicturesFitAndLieInTheMiddle)
 
 TEST_F(Files, AddedDocumentsBringAllTheirLayers)
 {
-    TqzImageVcl source;
-    source.CreatePicLayers(true, clWhite, 24, 10, 10);
-    source.AddLayerFromBitmap(TBitmap(4, 4));
-    source.Layers[1].lx = 3;
-    source.Layers[1].Transparency = 0.5;
-    source.Layers[1].nShow = false;
-    source.AddLayerFromBitmap(TBitmap(10, 10));
-    source.Layers[2].nType = lkInvert;
-    source.Layers[2].UseMark = true;
-    source.Layers[2].Mark = TBitmap(10, 10);
-    ASSERT_TRUE(SaveTokvlFileWithZlib(source, Path("a.kvl")));
+    const auto source = std::make_unique<TqzImageVcl>();
+    source->CreatePicLayers(true, clWhite, 24, 10, 10);
+    source->AddLayerFromBitmap(TBitmap(4, 4));
+    source->Layers[1].lx = 3;
+    source->Layers[1].Transparency = 0.5;
+    source->Layers[1].nShow = false;
+    source->AddLayerFromBitmap(TBitmap(10, 10));
+    source->Layers[2].nType = lkInvert;
+    source->Layers[2].UseMark = true;
+    source->Layers[2].Mark = TBitmap(10, 10);
+    ASSERT_TRUE(SaveTokvlFileWithZlib(*source, Path("a.kvl")));
 
     qzLoadBitmap(main, TBitmap(40, 20));
     ASSERT_TRUE(main.AddFileLayer(Path("a.kvl")));

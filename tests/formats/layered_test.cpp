@@ -1,8 +1,10 @@
-#include "support/facts.h"
 #include "formats/layered_files.h"
 #include "formats/selection_file.h"
+#include "layerstyle/layer_style.h"
 #include "platform/jpeg.h"
+#include "support/facts.h"
 #include "support/golden.h"
+#include "text3d/text_layers.h"
 
 #include <gmock/gmock.h>
 
@@ -162,6 +164,30 @@ TEST_F(Layered, MasksFollowTextsInOtherFonts)
         EXPECT_EQ(text.nType, lkText);
         EXPECT_EQ(text.Mark.Width(), follows ? text.Width() : 12) << sample << " " << font.data();
     }
+}
+
+// Another program may draw the same text larger or smaller.
+TEST_F(Layered, EffectsFitTheLettersAsTheyAreDrawn)
+{
+    const auto drawn = std::make_unique<TqzImageVcl>(), read = std::make_unique<TqzImageVcl>();
+    TqzImageVcl& img = *drawn;
+    ASSERT_TRUE(img.CreatePicLayers(true, clWhite, 24, 90, 60));
+    TkvFont font{};
+    SetText(font.nText, "影");
+    SetText(font.FontName, "宋体");
+    font.FontSize = 30;
+    ASSERT_TRUE(CreateTextLayer(img, 5, 5, font) &&
+                SetLayerProjection1(img, 1, 0, 80, 3, 3, 0, 4, clBlack, {}));
+    img.Layers[1].nProjectionBmp.Fill(7);
+    ASSERT_TRUE(SaveTokvlFileWithZlib(img, Path("a")) && LoadkvlFile(*read, Path("a")));
+    EXPECT_EQ(read->Layers[1].nProjectionBmp.Row(0)[0], 7);
+    TrimTextLayer = true;
+    EXPECT_TRUE(LoadkvlFile(*read, Path("a")));
+    TrimTextLayer = false;
+    const TBitmap shadow = read->Layers[1].nProjectionBmp;
+    EXPECT_FALSE(shadow.SameSize(img.Layers[1].nProjectionBmp));
+    EXPECT_TRUE(RefLayerProjection(*read, 1));
+    EXPECT_EQ(Fingerprint(shadow), Fingerprint(read->Layers[1].nProjectionBmp));
 }
 
 TEST_F(Layered, SavedDocumentsComeBack)

@@ -33,6 +33,14 @@ TEST_F(WindowTest, ChoosesABrushWithItsSettings)
     }
     list->TakeCategory("没有");
     EXPECT_EQ(bar.Brush.Name, "1像素");
+
+    list->Drop();
+    EXPECT_TRUE(list->isVisible());
+    QTest::keyClick(list, Qt::Key_Escape);
+    EXPECT_FALSE(list->isVisible());
+    list->Drop();
+    QTest::mousePress(list, Qt::LeftButton, {}, {-5, -5});
+    EXPECT_FALSE(list->isVisible());
 }
 
 TEST_F(WindowTest, MakesABrushOfThePicture)

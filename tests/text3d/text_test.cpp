@@ -255,4 +255,11 @@ TEST_F(Text, ShapesFollowFromTheirRecords)
     box.Data = {};
     ASSERT_TRUE(ReDrawShapeLayer(*img, 3));
     EXPECT_TRUE(Same(box.Data, before));
+    // A record that cannot be drawn leaves the layer as it was.
+    for (const int angle : {0, 30}) {
+        box.nGraphic.nAngle = angle;
+        box.nGraphic.nWidth = box.nGraphic.nHeight = std::numeric_limits<int>::max();
+        EXPECT_FALSE(ReDrawShapeLayer(*img, 3));
+        EXPECT_TRUE(Same(box.Data, before));
+    }
 }
