@@ -145,10 +145,10 @@ void MixRow(const TGrid& grid, const double* X, const double* Y, int count, cons
     TPixel* const colors = target.colors ? target.colors->Pixels(y) + x : nullptr;
     uint8_t* const alpha = target.alpha ? target.alpha->Row(y) + x : nullptr;
     for (int i = 0; colors && i < count; ++i)
-        if (X[i] >= 0)
+        if (X[i] != NoPlace)
             colors[i] = {uint8_t(mix.result[i]), uint8_t(mix.result[i] >> 8), uint8_t(mix.result[i] >> 16)};
     for (int i = 0; alpha && i < count; ++i)
-        if (X[i] >= 0)
+        if (X[i] != NoPlace)
             alpha[i] = mix.result[i] >> 24;
 }
 template void MixRow<Bilinear>(const TGrid&, const double*, const double*, int, const TTarget&, int, int);

@@ -1,21 +1,12 @@
 #include "raster/trapezoid.h"
 
 #include "platform/numbers.h"
-#include "platform/threads.h"
 #include "raster/target.h"
 
 #include <vector>
 
 namespace
 {
-enum TSide
-{
-    Right,
-    Bottom,
-    Left,
-    Top
-};
-
 // Lines run across the narrowing: columns for the right and left side, rows for the other two.
 struct TLines
 {
@@ -23,14 +14,14 @@ struct TLines
     std::vector<double> extent, start; // of each line
     std::vector<double> reach;         // how far the place across the lines is covered
 
-    TLines(TSide side, int length, int count, int shortside) : length(length), count(count)
+    TLines(TTrapezoidSide side, int length, int count, int shortside) : length(length), count(count)
     {
         const double L = shortside, full = length;
-        const bool shrinking = side == Right || side == Bottom;
+        const bool shrinking = side == ShortRight || side == ShortBottom;
         for (int j = 0; j < count; ++j) {
             double size = L + (shrinking ? count - j - 1 : j + 1) / double(count) * (full - L);
             if (count == 1)
-                size = side == Right ? full : L;
+                size = side == ShortRight ? full : L;
             else if (j == 0)
                 size = shrinking ? full : L;
             else if (j == count - 1)
@@ -48,94 +39,93 @@ struct TLines
     }
 };
 
-double Divided(double value, double divisor)
+// Where the pixels of a row come from. The lines are rows or columns, their full ends stand at the start or
+// at the end.
+template <bool Columns, bool FromStart>
+KV_FAST void PlaceRow(const TLines& lines, int y, int first, int last, double* __restrict X,
+                      double* __restrict Y)
 {
-    return divisor == 0 ? 0 : value / divisor;
+    const double *const extents = lines.extent.data() + (Columns ? first : y),
+                        *const starts = lines.start.data() + (Columns ? first : y),
+                        *const reaches = lines.reach.data() + (Columns ? y : first);
+    const double count = lines.count, length = lines.length;
+    for (int i = 0; i < last - first; ++i) {
+        const double line = Columns ? first + i : y, place = Columns ? y : first + i;
+        const double extent = extents[Columns ? i : 0], start = starts[Columns ? i : 0];
+        const double reach = reaches[Columns ? 0 : i], from = FromStart ? 0 : count - reach;
+        const bool inside =
+            (place >= start) & (place <= start + extent) & (FromStart ? line <= reach : line >= from);
+        const double steps = reach / count, step = extent / length;
+        const double across = steps == 0 ? 0 : (line - from) / steps,
+                     along = step == 0 ? 0 : (place - start) / step;
+        X[i] = inside ? (Columns ? across : along) : NoPlace;
+        Y[i] = inside ? (Columns ? along : across) : NoPlace;
+    }
 }
 
-template <class F> uint8_t Mixed(double fx, double fy, F value)
+void Warp(const TBitmap& Src, TBitmap& Dst, int bits, TTrapezoidSide side, int HighLn,
+          const TColor* background, int threads)
 {
-    return Clamp255(Round((1 - fx) * (1 - fy) * value(0, 0) + (1 - fx) * fy * value(0, 1) +
-                          fx * (1 - fy) * value(1, 0) + fx * fy * value(1, 1)));
-}
-
-void Sample(const TBitmap& Src, double sx, double sy, uint8_t* target, int channels)
-{
-    const int W = Src.Width(), H = Src.Height();
-    int x0 = Trunc(sx), y0 = Trunc(sy);
-    const double fx = sx - x0, fy = sy - y0;
-    x0 = Clamp(x0, 0, W - 1);
-    y0 = Clamp(y0, 0, H - 1);
-    const uint8_t* const rows[] = {Src.Row(y0), Src.Row(std::min(y0 + 1, H - 1))};
-    const int columns[] = {x0 * channels, std::min(x0 + 1, W - 1) * channels};
-    for (int c = 0; c < channels; ++c)
-        target[c] = Mixed(fx, fy, [&](int x, int y) { return rows[y][columns[x] + c]; });
-}
-
-void Warp(const TBitmap& Src, TBitmap& Dst, int bits, TSide side, int HighLn, const TColor* background,
-          int threads)
-{
-    const int W = Src.Width(), H = Src.Height(), channels = bits / 8;
-    PrepareTarget(Dst, W, H, bits, background);
+    PrepareTarget(Dst, Src.Width(), Src.Height(), bits, background);
     if (Src.Empty() || Src.Bits() != bits)
         return;
-    const bool columns = side == Right || side == Left, fromstart = side == Right || side == Bottom;
-    const TLines lines(side, columns ? H : W, columns ? W : H, HighLn);
-    RunBands(H, threads, [&](int first, int last) {
-        for (int y = first; y < last; ++y) {
-            for (int x = 0; x < W; ++x) {
-                const int line = columns ? x : y, place = columns ? y : x;
-                const double reach = lines.reach[place], start = lines.start[line],
-                             extent = lines.extent[line];
-                const double from = fromstart ? 0 : lines.count - reach;
-                if (place < start || place > start + extent || (fromstart ? line > reach : line < from))
-                    continue;
-                const double across = Divided(line - from, reach / lines.count);
-                const double along = Divided(place - start, extent / lines.length);
-                Sample(Src, columns ? across : along, columns ? along : across, Dst.Row(y) + x * channels,
-                       channels);
-            }
-        }
-    });
+    if (bits == 24)
+        WarpTrapezoid(TGrid(&Src, nullptr, false, threads), {&Dst, nullptr}, side, HighLn, threads);
+    else
+        WarpTrapezoid(TGrid(nullptr, &Src, false, threads), {nullptr, &Dst}, side, HighLn, threads);
 }
+}
+
+void WarpTrapezoid(const TGrid& source, const TTarget& target, TTrapezoidSide side, int HighLn, int threads)
+{
+    const bool columns = side == ShortRight || side == ShortLeft;
+    const int W = source.width, H = source.height;
+    const TLines lines(side, columns ? H : W, columns ? W : H, HighLn);
+    const auto row = side == ShortRight    ? PlaceRow<true, true>
+                     : side == ShortBottom ? PlaceRow<false, true>
+                     : side == ShortLeft   ? PlaceRow<true, false>
+                                           : PlaceRow<false, false>;
+    Remap<Bilinear>(source, target, threads, [&](int y, int first, int last, double* X, double* Y) {
+        row(lines, y, first, last, X, Y);
+    });
 }
 
 void TiXingWarp8Right(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn, int threads)
 {
-    Warp(Src, Dst, 8, Right, HighLn, &Background, threads);
+    Warp(Src, Dst, 8, ShortRight, HighLn, &Background, threads);
 }
 
 void TiXingWarp8Bottom(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn, int threads)
 {
-    Warp(Src, Dst, 8, Bottom, HighLn, &Background, threads);
+    Warp(Src, Dst, 8, ShortBottom, HighLn, &Background, threads);
 }
 
 void TiXingWarp8Left(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn, int threads)
 {
-    Warp(Src, Dst, 8, Left, HighLn, &Background, threads);
+    Warp(Src, Dst, 8, ShortLeft, HighLn, &Background, threads);
 }
 
 void TiXingWarp8Top(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn, int threads)
 {
-    Warp(Src, Dst, 8, Top, HighLn, &Background, threads);
+    Warp(Src, Dst, 8, ShortTop, HighLn, &Background, threads);
 }
 
 void TiXingWarp24Right(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls, int threads)
 {
-    Warp(Src, Dst, 24, Right, HighLn, Cls ? &BkColor : nullptr, threads);
+    Warp(Src, Dst, 24, ShortRight, HighLn, Cls ? &BkColor : nullptr, threads);
 }
 
 void TiXingWarp24Bottom(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls, int threads)
 {
-    Warp(Src, Dst, 24, Bottom, HighLn, Cls ? &BkColor : nullptr, threads);
+    Warp(Src, Dst, 24, ShortBottom, HighLn, Cls ? &BkColor : nullptr, threads);
 }
 
 void TiXingWarp24Left(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls, int threads)
 {
-    Warp(Src, Dst, 24, Left, HighLn, Cls ? &BkColor : nullptr, threads);
+    Warp(Src, Dst, 24, ShortLeft, HighLn, Cls ? &BkColor : nullptr, threads);
 }
 
 void TiXingWarp24Top(const TBitmap& Src, TBitmap& Dst, TColor BkColor, int HighLn, bool Cls, int threads)
 {
-    Warp(Src, Dst, 24, Top, HighLn, Cls ? &BkColor : nullptr, threads);
+    Warp(Src, Dst, 24, ShortTop, HighLn, Cls ? &BkColor : nullptr, threads);
 }

@@ -2,7 +2,17 @@
 // Warps a picture into a trapezoid of its own size: the named side becomes HighLn long, the opposite one
 // stays.
 
-#include "platform/bitmap.h"
+#include "raster/remap.h"
+
+// Of the short side. The target keeps what it holds outside the trapezoid.
+enum TTrapezoidSide
+{
+    ShortRight,
+    ShortBottom,
+    ShortLeft,
+    ShortTop
+};
+void WarpTrapezoid(const TGrid& source, const TTarget& target, TTrapezoidSide side, int HighLn, int threads);
 
 void TiXingWarp8Right(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn, int threads = 1);
 void TiXingWarp8Bottom(const TBitmap& Src, TBitmap& Dst, TColor Background, int HighLn, int threads = 1);

@@ -4,6 +4,7 @@
 #include "platform/numbers.h"
 #include "platform/threads.h"
 #include "raster/masks.h"
+#include "raster/remap.h"
 #include "raster/trapezoid.h"
 
 #include <cmath>
@@ -25,17 +26,19 @@ struct TSources
 struct TEdge
 {
     std::function<void(TBitmap& mask)> draw;
-    uint8_t (*mix)(uint8_t alpha, uint8_t mask) = nullptr;
+    void (*mix)(uint8_t* __restrict alpha, const uint8_t* __restrict mask, int count) = nullptr;
 };
 
-uint8_t Smaller(uint8_t alpha, uint8_t mask)
+KV_FAST void Smaller(uint8_t* __restrict alpha, const uint8_t* __restrict mask, int count)
 {
-    return std::min(alpha, mask);
+    for (int x = 0; x < count; ++x)
+        alpha[x] = std::min(alpha[x], mask[x]);
 }
 
-uint8_t Share(uint8_t alpha, uint8_t mask)
+KV_FAST void Share(uint8_t* __restrict alpha, const uint8_t* __restrict mask, int count)
 {
-    return Round(alpha * (mask / 255.0));
+    for (int x = 0; x < count; ++x)
+        alpha[x] = int(std::nearbyint(alpha[x] * (mask[x] / 255.0)));
 }
 
 bool Holds(const TBitmap& plane, int bits, const TBitmap& source)
@@ -57,9 +60,17 @@ bool CanWarp(const TqzImageVcl& img, int index, const TSources& from)
            (!from.clear || (Holds(layer.mark8, 8, from.colors) && IsAlphaOf(from.alpha, from.colors)));
 }
 
-template <int N> using TChannels = std::integral_constant<int, N>;
+void FillRows(TBitmap& plane, TColor color, int threads)
+{
+    TBitmap line = TBitmap::Raw(plane.Width(), 1, plane.Bits());
+    line.FillColor(color);
+    RunBands(plane.Height(), threads, [&](int first, int last) {
+        for (int y = first; y < last; ++y)
+            std::copy_n(line.Row(0), line.RowBytes(), plane.Row(y));
+    });
+}
 
-// warp(channels, source, target) writes what lies inside the shape, first the colours, then the alpha plane.
+// warp(target) writes what lies inside the shape; without `clear` there is no alpha plane.
 template <class F>
 bool ToShape(TqzImageVcl& img, int index, const TSources& from, const TEdge& edge, F&& warp)
 {
@@ -69,20 +80,17 @@ bool ToShape(TqzImageVcl& img, int index, const TSources& from, const TEdge& edg
         TqzLayer& layer = img.Layers[index];
         TBitmap mask;
         if (from.clear && edge.draw) {
-            mask = TBitmap(from.colors.Width(), from.colors.Height(), 8);
+            mask = TBitmap::Raw(from.colors.Width(), from.colors.Height(), 8);
             edge.draw(mask);
         }
         if (from.fill)
-            layer.Data.FillColor(from.outside);
-        warp(TChannels<3>(), from.colors, layer.Data);
-        if (!from.clear)
-            return true;
-        layer.mark8.Fill(0);
-        warp(TChannels<1>(), from.alpha, layer.mark8);
+            FillRows(layer.Data, from.outside, img.Threads());
+        if (from.clear)
+            FillRows(layer.mark8, clBlack, img.Threads());
+        warp(TTarget{&layer.Data, from.clear ? &layer.mark8 : nullptr});
         RunBands(mask.Height(), img.Threads(), [&](int first, int last) {
             for (int y = first; y < last; ++y)
-                for (int x = 0; x < mask.Width(); ++x)
-                    layer.mark8.Row(y)[x] = edge.mix(layer.mark8.Row(y)[x], mask.Row(y)[x]);
+                edge.mix(layer.mark8.Row(y), mask.Row(y), mask.Width());
         });
         return true;
     });
@@ -290,15 +298,21 @@ bool Squeeze(TqzImageVcl& img, int index, const TSources& from, TSampling sampli
     const double full = Columns ? from.colors.Height() : from.colors.Width();
     for (TRun& run : runs)
         run.step = run.length > 0 ? full / run.length : 0;
-    return ToShape(img, index, from, edge, [&](auto channels, const TBitmap& source, TBitmap& target) {
+    const auto row = [=](auto channels) {
         constexpr int N = decltype(channels)::value;
-        const auto row = sampling == Linear    ? SqueezeRow<Linear, Columns, N>
-                         : sampling == Nearest ? SqueezeRow<Nearest, Columns, N>
-                         : sampling == Scaled  ? SqueezeRow<Scaled, Columns, N>
-                                               : SqueezeRow<Halved, Columns, N>;
-        RunBands(runs.empty() ? 0 : from.colors.Height(), img.Threads(), [&](int first, int last) {
-            for (int y = first; y < last; ++y)
-                row(source, target, runs, y);
+        return sampling == Linear    ? SqueezeRow<Linear, Columns, N>
+               : sampling == Nearest ? SqueezeRow<Nearest, Columns, N>
+               : sampling == Scaled  ? SqueezeRow<Scaled, Columns, N>
+                                     : SqueezeRow<Halved, Columns, N>;
+    };
+    const auto colors = row(std::integral_constant<int, 3>()), alpha = row(std::integral_constant<int, 1>());
+    return ToShape(img, index, from, edge, [&](const TTarget& target) {
+        RunStrips(runs.empty() ? 0 : from.colors.Height(), 32, img.Threads(), [&](int first, int last) {
+            for (int y = first; y < last; ++y) {
+                colors(from.colors, *target.colors, runs, y);
+                if (target.alpha)
+                    alpha(from.alpha, *target.alpha, runs, y);
+            }
         });
     });
 }
@@ -343,43 +357,30 @@ template <class F> std::vector<double> Chords(int lines, int full, F&& chord)
     return chords;
 }
 
-// Each pixel inside both its row's and its column's chord takes a mix of four source pixels. Below the last
-// source row lies the background, beyond the last column that column again.
-template <int Channels>
-void SqueezeBothWays(const TBitmap& source, TBitmap& target, const std::vector<double>& widths,
-                     const std::vector<double>& heights, const uint8_t* background, int y)
+// The pixels of a row that lie inside both its own chord and that of their column.
+KV_FAST void PlaceRow(int width, int height, double chord, const double* heights, int y, int first, int last,
+                      double* __restrict X, double* __restrict Y)
 {
-    const int width = source.Width(), height = source.Height();
-    const double a = width / 2.0, b = height / 2.0, chord = widths[y], left = a - chord / 2;
-    const double stepx = chord == 0 ? 0 : width / chord;
-    const auto row = [&](int at) { return at < height ? source.Row(at) : background; };
-    for (int x = std::max(0, Trunc(left)); x < width && x <= left + chord; ++x) {
-        const double top = b - heights[x] / 2;
-        if (x < left || y < top || y > top + heights[x])
-            continue;
-        const double sx = (x - (width - chord) / 2) * stepx;
-        const double sy = (y - (height - heights[x]) / 2) * (heights[x] == 0 ? 0 : height / heights[x]);
-        const int ix = int(sx), iy = int(sy);
-        const double fx = sx - ix, fy = sy - iy;
-        const uint8_t *const upper = row(iy), *const lower = row(iy + 1);
-        const int at = std::min(ix, width - 1) * Channels, next = std::min(ix + 1, width - 1) * Channels;
-        for (int i = 0; i < Channels; ++i)
-            target.Row(y)[x * Channels + i] =
-                Clamp255(Round((1 - fx) * (1 - fy) * upper[at + i] + (1 - fx) * fy * lower[at + i] +
-                               fx * (1 - fy) * upper[next + i] + fx * fy * lower[next + i]));
+    const double a = width / 2.0, b = height / 2.0, left = a - chord / 2,
+                 stepx = chord == 0 ? 0 : width / chord;
+    for (int i = 0; i < last - first; ++i) {
+        const double x = first + i, column = heights[first + i], top = b - column / 2;
+        const bool inside = (x >= left) & (x <= left + chord) & (y >= top) & (y <= top + column);
+        const double stepy = column == 0 ? 0 : height / column;
+        X[i] = inside ? (x - (width - chord) / 2) * stepx : NoPlace;
+        Y[i] = inside ? (y - (height - column) / 2) * stepy : NoPlace;
     }
 }
 
+// Below the last source row lies the background.
 bool ToShapeBothWays(TqzImageVcl& img, int index, const TSources& from, const TEdge& edge,
                      const std::vector<double>& widths, const std::vector<double>& heights)
 {
-    return ToShape(img, index, from, edge, [&](auto channels, const TBitmap& source, TBitmap& target) {
-        constexpr int N = decltype(channels)::value;
-        TBitmap background = TBitmap::Raw(from.colors.Width(), 1, 8 * N);
-        background.FillColor(N == 3 ? from.outside : clBlack);
-        RunBands(from.colors.Height(), img.Threads(), [&](int first, int last) {
-            for (int y = first; y < last; ++y)
-                SqueezeBothWays<N>(source, target, widths, heights, background.Row(0), y);
+    return ToShape(img, index, from, edge, [&](const TTarget& target) {
+        TGrid grid(&from.colors, from.clear ? &from.alpha : nullptr, false, img.Threads());
+        grid.SetBelow({BlueOf(from.outside), GreenOf(from.outside), RedOf(from.outside), 0});
+        Remap<Bilinear>(grid, target, img.Threads(), [&](int y, int first, int last, double* X, double* Y) {
+            PlaceRow(grid.width, grid.height, widths[y], heights.data(), y, first, last, X, Y);
         });
     });
 }
@@ -467,24 +468,15 @@ bool LayerToTiXingHV(TqzImageVcl& img, int index, const TBitmap& srcbmp, const T
     const TSources from{srcbmp, srcmark, Cls && opn < 4, ClsMark, BkCor};
     const int side = ShortSide(srcbmp, opn, HighLn);
     if (opn > 3) // only the edge is cut
-        return ToShape(img, index, from, TrapezoidEdge(opn, side),
-                       [](auto channels, const TBitmap& source, TBitmap& target) {
-                           if constexpr (channels == 1)
-                               TCanvas(target).Draw(0, 0, source);
-                       });
-    if (!CanWarp(img, index, from) || !img.Layers[index].Data.SameSize(srcbmp)) // a target takes this size
-        return false;
-    return ToShape(img, index, from, TrapezoidEdge(opn, side),
-                   [&](auto channels, const TBitmap& source, TBitmap& target) {
-                       constexpr decltype(&TiXingWarp24Top) colors[] = {
-                           TiXingWarp24Top, TiXingWarp24Left, TiXingWarp24Bottom, TiXingWarp24Right};
-                       constexpr decltype(&TiXingWarp8Top) alpha[] = {TiXingWarp8Top, TiXingWarp8Left,
-                                                                      TiXingWarp8Bottom, TiXingWarp8Right};
-                       if constexpr (channels == 3)
-                           colors[opn](source, target, BkCor, side, false, img.Threads());
-                       else
-                           alpha[opn](source, target, clBlack, side, img.Threads());
-                   });
+        return ToShape(img, index, from, TrapezoidEdge(opn, side), [&](const TTarget& target) {
+            if (target.alpha)
+                TCanvas(*target.alpha).Draw(0, 0, srcmark);
+        });
+    return ToShape(img, index, from, TrapezoidEdge(opn, side), [&](const TTarget& target) {
+        constexpr TTrapezoidSide sides[] = {ShortTop, ShortLeft, ShortBottom, ShortRight};
+        WarpTrapezoid(TGrid(&srcbmp, ClsMark ? &srcmark : nullptr, false, img.Threads()), target, sides[opn],
+                      side, img.Threads());
+    });
 }
 
 bool LayerToEllipseEx(TqzImageVcl& img, int index, const TBitmap& Srcbmp, const TBitmap& Srcbmp8,
