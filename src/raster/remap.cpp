@@ -9,7 +9,7 @@ TGrid::TGrid(const TBitmap* colors, const TBitmap* alpha, bool upsidedown, int t
     : width((colors ? colors : alpha)->Width()), height((colors ? colors : alpha)->Height()),
       pixels(TBitmap::Raw(width + 3, height + 3, 32))
 {
-    RunBands(height + 3, threads, [&](int first, int last) {
+    RunStrips(height + 3, TileHeight, threads, [&](int first, int last) {
         for (int y = first; y < last; ++y) {
             const int at = Clamp(y - 1, 0, height - 1), from = upsidedown ? height - 1 - at : at;
             const uint8_t* const bytes = colors ? colors->Row(from) : nullptr;
@@ -47,7 +47,7 @@ template <TMixing Mixing> struct TMix
     static constexpr int Pairs = Mixing / 2;
     int count;
     int64_t at[TileWidth]; // the first neighbour
-    uint64_t pairs[Mixing * Pairs][TileWidth];
+    uint32_t pairs[Mixing * Pairs][2 * TileWidth];
     double across[4][TileWidth], down[4][TileWidth];
     uint32_t result[TileWidth];
 
@@ -61,7 +61,7 @@ template <TMixing Mixing> struct TMix
                 __builtin_prefetch(origin + at[i] + row * stride);
         for (int i = 0; i < count; ++i)
             for (int k = 0; k < Mixing * Pairs; ++k)
-                std::memcpy(&pairs[k][i], origin + at[i] + k / Pairs * stride + k % Pairs * 8, 8);
+                std::memcpy(&pairs[k][2 * i], origin + at[i] + k / Pairs * stride + k % Pairs * 8, 8);
     }
 };
 
@@ -101,12 +101,11 @@ KV_FAST void Weigh(TMix<Bicubic>& mix, const TGrid& grid, const double* __restri
 KV_FAST void Blend(TMix<Bilinear>& mix)
 {
     for (int i = 0; i < mix.count; ++i) {
-        const uint64_t upper = mix.pairs[0][i], lower = mix.pairs[1][i];
+        const uint32_t *const upper = &mix.pairs[0][2 * i], *const lower = &mix.pairs[1][2 * i];
         const double a = mix.across[0][i], b = mix.across[1][i], c = mix.across[2][i], d = mix.across[3][i];
         const auto channel = [=](int shift) {
-            return int(std::nearbyint(a * int(upper >> shift & 255) + b * int(lower >> shift & 255) +
-                                      c * int(upper >> (shift + 32) & 255) +
-                                      d * int(lower >> (shift + 32) & 255)))
+            return int(std::nearbyint(a * int(upper[0] >> shift & 255) + b * int(lower[0] >> shift & 255) +
+                                      c * int(upper[1] >> shift & 255) + d * int(lower[1] >> shift & 255)))
                    << shift;
         };
         mix.result[i] = channel(0) | channel(8) | channel(16) | channel(24);
@@ -119,11 +118,12 @@ KV_FAST void Blend(TMix<Bicubic>& mix)
         const auto channel = [&](int shift) {
             double sum = 0;
             for (int j = 0; j < 4; ++j) {
-                const uint64_t left = mix.pairs[2 * j][i], right = mix.pairs[2 * j + 1][i];
-                sum += mix.down[j][i] * (mix.across[0][i] * int(left >> shift & 255) +
-                                         mix.across[1][i] * int(left >> (shift + 32) & 255) +
-                                         mix.across[2][i] * int(right >> shift & 255) +
-                                         mix.across[3][i] * int(right >> (shift + 32) & 255));
+                const uint32_t *const left = &mix.pairs[2 * j][2 * i], *const right =
+                                                                           &mix.pairs[2 * j + 1][2 * i];
+                sum += mix.down[j][i] * (mix.across[0][i] * int(left[0] >> shift & 255) +
+                                         mix.across[1][i] * int(left[1] >> shift & 255) +
+                                         mix.across[2][i] * int(right[0] >> shift & 255) +
+                                         mix.across[3][i] * int(right[1] >> shift & 255));
             }
             sum = std::nearbyint(sum);
             return int(sum < 0 ? 0 : sum > 255 ? 255 : sum) << shift;
@@ -145,10 +145,10 @@ void MixRow(const TGrid& grid, const double* X, const double* Y, int count, cons
     TPixel* const colors = target.colors ? target.colors->Pixels(y) + x : nullptr;
     uint8_t* const alpha = target.alpha ? target.alpha->Row(y) + x : nullptr;
     for (int i = 0; colors && i < count; ++i)
-        if (X[i] != NoPlace)
+        if (X[i] > NoPlace)
             colors[i] = {uint8_t(mix.result[i]), uint8_t(mix.result[i] >> 8), uint8_t(mix.result[i] >> 16)};
     for (int i = 0; alpha && i < count; ++i)
-        if (X[i] != NoPlace)
+        if (X[i] > NoPlace)
             alpha[i] = mix.result[i] >> 24;
 }
 template void MixRow<Bilinear>(const TGrid&, const double*, const double*, int, const TTarget&, int, int);

@@ -221,7 +221,7 @@ void Enlarge(const TBitmap& source, TBitmap& target, const TWork& work = {})
     const auto rows = EnlargingTaps<Sample, RowWeight>(source.Height(), target.Height());
     const TRowProgress progress(work, Exceeds(source, 1'920'000) || Exceeds(target, 1'920'000),
                                 target.Height(), 10);
-    RunBands(target.Height(), work.Threads, [&](int first, int last) {
+    RunStrips(target.Height(), 64, work.Threads, [&](int first, int last) {
         const int count = target.Width() * Channels;
         TRowSamples<Sample> samples(count, [&](int y, Sample* line) {
             if (target.Width() == source.Width())
@@ -339,7 +339,7 @@ template <int Channels> void Reduce(const TBitmap& source, TBitmap& target, cons
             }
         }
     };
-    RunBands(target.Height(), work.Threads, [&](int first, int last) {
+    RunStrips(target.Height(), 64, work.Threads, [&](int first, int last) {
         const bool samewidth = target.Width() == source.Width();
         TRowSamples<float> samples(samewidth ? 0 : count * across.samples, resample);
         std::vector<float> sums(samewidth ? std::min(count, 2048) : count);

@@ -64,7 +64,7 @@ void FillRows(TBitmap& plane, TColor color, int threads)
 {
     TBitmap line = TBitmap::Raw(plane.Width(), 1, plane.Bits());
     line.FillColor(color);
-    RunBands(plane.Height(), threads, [&](int first, int last) {
+    RunStrips(plane.Height(), TileHeight, threads, [&](int first, int last) {
         for (int y = first; y < last; ++y)
             std::copy_n(line.Row(0), line.RowBytes(), plane.Row(y));
     });
@@ -88,7 +88,7 @@ bool ToShape(TqzImageVcl& img, int index, const TSources& from, const TEdge& edg
         if (from.clear)
             FillRows(layer.mark8, clBlack, img.Threads());
         warp(TTarget{&layer.Data, from.clear ? &layer.mark8 : nullptr});
-        RunBands(mask.Height(), img.Threads(), [&](int first, int last) {
+        RunStrips(mask.Height(), TileHeight, img.Threads(), [&](int first, int last) {
             for (int y = first; y < last; ++y)
                 edge.mix(layer.mark8.Row(y), mask.Row(y), mask.Width());
         });
@@ -307,13 +307,14 @@ bool Squeeze(TqzImageVcl& img, int index, const TSources& from, TSampling sampli
     };
     const auto colors = row(std::integral_constant<int, 3>()), alpha = row(std::integral_constant<int, 1>());
     return ToShape(img, index, from, edge, [&](const TTarget& target) {
-        RunStrips(runs.empty() ? 0 : from.colors.Height(), 32, img.Threads(), [&](int first, int last) {
-            for (int y = first; y < last; ++y) {
-                colors(from.colors, *target.colors, runs, y);
-                if (target.alpha)
-                    alpha(from.alpha, *target.alpha, runs, y);
-            }
-        });
+        RunStrips(runs.empty() ? 0 : from.colors.Height(), TileHeight, img.Threads(),
+                  [&](int first, int last) {
+                      for (int y = first; y < last; ++y) {
+                          colors(from.colors, *target.colors, runs, y);
+                          if (target.alpha)
+                              alpha(from.alpha, *target.alpha, runs, y);
+                      }
+                  });
     });
 }
 
