@@ -277,9 +277,10 @@ KV_FAST void AddSamples(const std::array<const Sample*, 4>& lines, const std::ar
 {
     const auto [a, b, c, d] = lines;
     const double wa = weight[0], wb = weight[1], wc = weight[2], wd = weight[3];
+    const float most = 255 * share * lastshare;
     for (int x = 0; x < count; ++x) {
         const float value = wa * a[x] + wb * b[x] + wc * c[x] + wd * d[x];
-        sums[x] += std::min(std::max(value, 0.0f), 255.0f) * share * lastshare;
+        sums[x] += std::min(std::max(value, 0.0f) * share * lastshare, most);
     }
 }
 

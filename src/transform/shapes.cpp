@@ -271,17 +271,21 @@ void SqueezeRow(const TBitmap& source, TBitmap& target, const std::vector<TRun>&
     const int last = (Columns ? source.Height() : source.Width()) - 1;
     const int from = Columns ? 0 : runs[y].start;
     const int to = Columns ? source.Width() : std::min(from + runs[y].length, source.Width());
+    const std::ptrdiff_t step = Columns ? source.Stride() : Channels; // from one source pixel to the next
+    const uint8_t* const origin = source.Row(Columns ? 0 : y);
+    uint8_t* const line = target.Row(y);
+    const TRun* const lines = runs.data();
     for (int x = from; x < to; ++x) {
-        const TRun& run = runs[Columns ? x : y];
+        const TRun run = lines[Columns ? x : y];
         const int place = (Columns ? y : x) - run.start;
         if (Columns && (place < 0 || place >= run.length))
             continue;
         const int at = std::min(SourceOf<Sampling>(place, run.step), last);
-        const uint8_t* const pixel = Columns ? source.Row(at) + x * Channels : source.Row(y) + at * Channels;
-        uint8_t* const result = target.Row(y) + x * Channels;
+        const uint8_t* const pixel = origin + at * step + (Columns ? x * Channels : 0);
+        uint8_t* const result = line + x * Channels;
         if constexpr (Sampling == Linear) {
             const double part = place * run.step - at;
-            const uint8_t* const next = at == last ? pixel : pixel + (Columns ? source.Stride() : Channels);
+            const uint8_t* const next = at == last ? pixel : pixel + step;
             for (int i = 0; i < Channels; ++i)
                 result[i] = Clamp255(Round((1 - part) * pixel[i] + part * next[i]));
         } else {
