@@ -58,11 +58,15 @@ TEST(Threads, CoverEveryRowOnceAndPassFailuresOn)
 {
     for (const int rows : {0, 3, 10, 1000}) {
         std::vector<int> seen(rows);
-        RunBands(rows, 8, [&](int first, int last) {
+        const auto count = [&](int first, int last) {
             for (int y = first; y < last; ++y)
                 ++seen[y];
-        });
+        };
+        RunBands(rows, 8, count);
         EXPECT_EQ(std::count(seen.begin(), seen.end(), 1), rows);
+        RunStrips(rows, 32, 8, count);
+        EXPECT_EQ(std::count(seen.begin(), seen.end(), 2), rows);
     }
     EXPECT_THROW(RunBands(10, 4, [](int, int) { throw std::bad_alloc(); }), std::bad_alloc);
+    EXPECT_THROW(RunStrips(10, 3, 4, [](int, int) { throw std::bad_alloc(); }), std::bad_alloc);
 }
