@@ -1,5 +1,6 @@
 #include "platform/bitmap.h"
 
+#include <algorithm>
 #include <cstring>
 #include <mutex>
 #include <new>
@@ -27,15 +28,11 @@ public:
             throw std::bad_alloc();
         if (size >= Large) {
             const std::lock_guard lock(mutex);
-            for (auto& block : blocks) {
-                if (block.size >= size && block.size <= size + size / 4) {
-                    const auto found = std::exchange(block, blocks.back());
-                    blocks.pop_back();
-                    total -= found.size;
-                    size = found.size;
-                    return found.data;
-                }
-            }
+            const auto found = std::find_if(blocks.begin(), blocks.end(), [&](const TBlock& block) {
+                return block.size >= size && block.size <= size + size / 4;
+            });
+            if (found != blocks.end())
+                return Remove(found, size);
         }
         auto* const data = static_cast<uint8_t*>(::operator new(size, Alignment(size)));
 #ifdef MADV_HUGEPAGE
@@ -48,13 +45,15 @@ public:
     void Give(uint8_t* data, std::size_t size)
     {
 #ifndef __SANITIZE_ADDRESS__
-        if (size >= Large) {
+        if (size >= Large && size <= Kept) {
             const std::lock_guard lock(mutex);
-            if (total + size <= Kept) {
-                blocks.push_back({data, size});
-                total += size;
-                return;
+            blocks.push_back({data, size});
+            total += size;
+            while (total > Kept) {
+                uint8_t* const oldest = Remove(blocks.begin(), size);
+                ::operator delete(oldest, Alignment(size));
             }
+            return;
         }
 #endif
         ::operator delete(data, Alignment(size));
@@ -74,8 +73,17 @@ private:
         std::size_t size;
     };
     std::mutex mutex;
-    std::vector<TBlock> blocks;
+    std::vector<TBlock> blocks; // the oldest first
     std::size_t total = 0;
+
+    uint8_t* Remove(std::vector<TBlock>::iterator block, std::size_t& size)
+    {
+        uint8_t* const data = block->data;
+        size = block->size;
+        total -= size;
+        blocks.erase(block);
+        return data;
+    }
 };
 
 // Never destroyed: bitmaps of static life give their blocks back late.
