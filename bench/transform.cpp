@@ -31,6 +31,8 @@ using TWarp = bool (*)(TPicture& p);
 void Warp(benchmark::State& state, TWarp warp)
 {
     static TPicture picture;
+    picture.img.Layers[0].Data = picture.colors; // the warp before may have made it larger
+    picture.img.Layers[0].mark8 = picture.alpha;
     warp(picture); // the blocks of memory are there from now on
     InCopies(state, 20, [&] { warp(picture); });
 }

@@ -100,7 +100,7 @@ bool Shear(const TBitmap& Source, TBitmap& Target, int bits, const TColor* backg
         return false;
     const int W = Source.Width(), H = Source.Height(), channels = bits / 8;
     const int W2 = W + std::abs(HValue), H2 = H + std::abs(VValue);
-    PrepareTarget(Target, W2, H2, bits, background);
+    PrepareTarget(Target, W2, H2, bits, background, threads);
     if (Source.Empty())
         return true;
     const int grey = bits == 8 ? (RedOf(*background) + GreenOf(*background) + BlueOf(*background)) / 3 : 0;

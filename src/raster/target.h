@@ -1,9 +1,26 @@
 #pragma once
 
 #include "platform/bitmap.h"
+#include "platform/threads.h"
+
+#include <algorithm>
+
+// On several threads: also the system hands out fresh memory faster then.
+inline void FillRows(TBitmap& plane, TColor color, int threads)
+{
+    if (plane.Empty())
+        return;
+    TBitmap line = TBitmap::Raw(plane.Width(), 1, plane.Bits());
+    line.FillColor(color);
+    RunStrips(plane.Height(), 32, threads, [&](int first, int last) {
+        for (int y = first; y < last; ++y)
+            std::copy_n(line.Row(0), line.RowBytes(), plane.Row(y));
+    });
+}
 
 // Makes a result this size and format and fills it; without a colour it keeps the picture it held.
-inline void PrepareTarget(TBitmap& target, int width, int height, int bits, const TColor* background)
+inline void PrepareTarget(TBitmap& target, int width, int height, int bits, const TColor* background,
+                          int threads = 1)
 {
     if (background && (target.Bits() != bits || target.Width() != width || target.Height() != height))
         target = TBitmap::Raw(width, height, bits);
@@ -12,5 +29,5 @@ inline void PrepareTarget(TBitmap& target, int width, int height, int bits, cons
     if (bits == 8)
         target.SetGreyPalette();
     if (background)
-        target.FillColor(*background);
+        FillRows(target, *background, threads);
 }

@@ -66,7 +66,7 @@ KV_FAST void PlaceRow(const TLines& lines, int y, int first, int last, double* _
 void Warp(const TBitmap& Src, TBitmap& Dst, int bits, TTrapezoidSide side, int HighLn,
           const TColor* background, int threads)
 {
-    PrepareTarget(Dst, Src.Width(), Src.Height(), bits, background);
+    PrepareTarget(Dst, Src.Width(), Src.Height(), bits, background, threads);
     if (Src.Empty() || Src.Bits() != bits)
         return;
     if (bits == 24)

@@ -5,6 +5,7 @@
 #include "platform/threads.h"
 #include "raster/masks.h"
 #include "raster/remap.h"
+#include "raster/target.h"
 #include "raster/trapezoid.h"
 
 #include <cmath>
@@ -58,16 +59,6 @@ bool CanWarp(const TqzImageVcl& img, int index, const TSources& from)
     const TqzLayer& layer = img.Layers[index];
     return Holds(layer.Data, 24, from.colors) &&
            (!from.clear || (Holds(layer.mark8, 8, from.colors) && IsAlphaOf(from.alpha, from.colors)));
-}
-
-void FillRows(TBitmap& plane, TColor color, int threads)
-{
-    TBitmap line = TBitmap::Raw(plane.Width(), 1, plane.Bits());
-    line.FillColor(color);
-    RunStrips(plane.Height(), TileHeight, threads, [&](int first, int last) {
-        for (int y = first; y < last; ++y)
-            std::copy_n(line.Row(0), line.RowBytes(), plane.Row(y));
-    });
 }
 
 // warp(target) writes what lies inside the shape; without `clear` there is no alpha plane.
