@@ -3,7 +3,6 @@
 #include "platform/numbers.h"
 
 #include <cstring>
-#include <utility>
 
 TGrid::TGrid(const TBitmap* colors, const TBitmap* alpha, bool upsidedown, int threads)
     : width((colors ? colors : alpha)->Width()), height((colors ? colors : alpha)->Height()),
