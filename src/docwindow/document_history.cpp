@@ -12,21 +12,21 @@ TDocHistory& TForm2::History() const
     return *state->history;
 }
 
-// Shows a text in the first status panel at once, without letting any event through.
-template <class F> static auto WithStatus(TForm2& document, const QString& text, F&& work)
+// At once, without letting any event through: a key or a click would change the document in between.
+static void ShowStatus(TForm1& main, const QString& text)
 {
-    auto& bar = static_cast<TqzStatusBar&>(*document.Main.statusBar());
-    const QString before = bar.Text(0);
-    const auto back = qScopeGuard([&] { bar.SetText(0, before); });
-    bar.SetText(0, text);
-    bar.repaint();
-    return work();
+    main.SetStatus(0, text);
+    main.statusBar()->repaint();
 }
 
+// The command that records gets its own status text back.
 template <class... P, class... A>
 static void Record(TForm2& document, void (TDocHistory::*add)(P...), const A&... step)
 {
-    WithStatus(document, "正在创建操作记录...", [&] { (document.History().*add)(step...); });
+    const QString before = static_cast<TqzStatusBar*>(document.Main.statusBar())->Text(0);
+    ShowStatus(document.Main, "正在创建操作记录...");
+    (document.History().*add)(step...);
+    document.Main.SetStatus(0, before);
     document.docchanged = true;
     document.Main.RefHistoryEnabled();
 }
@@ -130,26 +130,22 @@ void TForm2::AddLayerSwapHistory(const QString& nName, int nLayerID1, int nLayer
     Record(*this, &TDocHistory::AddLayerSwapHistory, nName, nLayerID1, nLayerID2, nCurrID);
 }
 
-static void ShowSelection(TForm2& document)
+// The outline itself does not tell: above 100 % it ends with the view.
+static bool LacksOutline(const TSelRgn& selection)
 {
-    document.SelectionChanged();
-    const TSelRgn& selection = document.qzImg->SelRgn;
-    if (selection.nSeled && selection.nPts.empty())
-        ShowMessage(&document, "提示：任何像素都不大于50%选择，选区边将不可见（但此时选区是存在的）。",
-                    QMessageBox::Warning);
+    const TBitmap& mask = selection.nRgn;
+    for (int y = 0; y < mask.Height(); ++y)
+        if (std::any_of(mask.Row(y), mask.Row(y) + mask.Width(), [](uint8_t value) { return value >= 128; }))
+            return false;
+    return selection.nSeled;
 }
 
 static void ShowLayers(TForm2& document, const TDocHistoryItem& step)
 {
-    for (const int layer : step.layers)
-        if (step.parts & ~(lpPlace | lpName))
+    if (step.parts != lpPlace)
+        for (const int layer : step.layers)
             RefLayerEffects(*document.qzImg, layer);
-    document.RefreshAll();
-    for (const int layer : step.layers) {
-        document.Main.updateLayerZoom(layer);
-        document.Main.updateLayerMarkZoom(layer);
-    }
-    document.Main.updateLayerInfo(document.qzImg->CurrID);
+    document.LayersMoved(step.layers);
 }
 
 static void ShowDocument(TForm2& document)
@@ -164,25 +160,32 @@ static void ShowDocument(TForm2& document)
     document.Main.updateLayerMarkZoom(img.CurrID);
 }
 
-// Undo or redo.
-static void Restore(TForm2& document, const TDocHistoryItem* (TDocHistory::*step)())
+static void ShowStep(TForm2& document, const TDocHistoryItem& step)
 {
-    const TDocHistoryItem* const done = WithStatus(document, "正在恢复操作记录...", [&] {
-        const TDocHistoryItem* const item = (document.History().*step)();
-        if (item && item->kind != hkSelection && item->kind != hkSelectionMove) {
-            if (item->parts && !(item->parts & lpName) && item->kind != hkCanvas)
-                ShowLayers(document, *item);
-            else
-                ShowDocument(document);
-        }
-        return item;
-    });
+    if (step.OfSelection())
+        document.SelectionChanged();
+    else if (step.parts == 0 || step.kind == hkName || step.kind == hkCanvas)
+        ShowDocument(document);
+    else
+        ShowLayers(document, step);
+}
+
+// Undo or redo.
+static void Restore(TForm2& document, const TDocHistoryItem* (TDocHistory::*way)())
+{
+    ShowStatus(document.Main, "正在恢复操作记录...");
+    const TDocHistoryItem* const step = (document.History().*way)();
+    if (step) {
+        document.docchanged = true;
+        ShowStep(document, *step);
+    }
     document.Main.RefHistoryEnabled();
-    document.docchanged |= done != nullptr;
-    if (!done)
+    document.Main.SetStatus(0, "就绪");
+    if (!step)
         ShowMessage(&document, "载入记录文件失败！", QMessageBox::Critical);
-    else if (done->kind == hkSelection || done->kind == hkSelectionMove)
-        ShowSelection(document);
+    else if (step->kind == hkSelection && LacksOutline(document.qzImg->SelRgn))
+        ShowMessage(&document, "提示：任何像素都不大于50%选择，选区边将不可见（但此时选区是存在的）。",
+                    QMessageBox::Warning);
 }
 
 void TForm2::UnDoHistory()

@@ -52,6 +52,11 @@ struct TDocHistoryItem
     TPlaneFile planes;
     TTempFile file;
     bool lost = false; // it could not be kept
+
+    // A move keeps all of it too: a later filter may give the selection another frame.
+    bool OfSelection() const { return kind == hkSelection || kind == hkSelectionMove; }
+    bool AddsLayers() const { return kind == hkAdd || kind == hkAddSeveral; }
+    bool ChangesStack() const { return AddsLayers() || kind == hkDelete || kind == hkDeleteSeveral; }
 };
 
 class TDocHistory

@@ -5,14 +5,9 @@ namespace kvimage
 {
 constexpr unsigned Bitmaps = lpColors | lpAlpha | lpMask;
 
-static bool ChangesStack(const TDocHistoryItem& item)
-{
-    return item.kind >= hkAdd && item.kind <= hkDeleteSeveral;
-}
-
 static unsigned PartsOf(const TDocHistoryItem& item, const TqzLayer& layer)
 {
-    if (ChangesStack(item))
+    if (item.ChangesStack())
         return lpAll;
     // A new canvas changes the bitmaps of adjustment layers only.
     return item.kind == hkCanvas && !layer.IsAdjustment() ? lpPlace : item.parts;
@@ -73,12 +68,11 @@ void TDocHistory::Keep(TDocHistoryItem& item)
     if (item.kind == hkDocument) {
         item.file = TTempFile(".tmp", SnapshotPath());
         Require(item.document.Save(img, item.file.Path()));
-    } else if (item.kind == hkSelection || item.kind == hkSelectionMove) {
+    } else if (item.OfSelection()) {
         const std::vector<TBitmap*> planes{&img.SelRgn.nRgn};
         item.selection = WithoutPlanes(planes, [&] { return img.SelRgn; });
-        if (item.kind == hkSelection)
-            SavePlanes(item, planes);
-    } else if (item.kind != hkOrder && item.kind != hkAdd && item.kind != hkAddSeveral) {
+        SavePlanes(item, planes);
+    } else if (item.kind != hkOrder && !item.AddsLayers()) {
         KeepLayers(item);
     }
 }
@@ -113,9 +107,9 @@ bool TDocHistory::Exchange(TDocHistoryItem& item)
             ExchangeDocument(item);
         else if (item.kind == hkOrder)
             ExchangeOrder(item);
-        else if (item.kind == hkSelection || item.kind == hkSelectionMove)
+        else if (item.OfSelection())
             ExchangeSelection(item);
-        else if (!ChangesStack(item))
+        else if (!item.ChangesStack())
             ExchangeLayers(item);
         else if (item.records.empty())
             TakeOut(item);
@@ -183,11 +177,6 @@ void TDocHistory::ExchangeOrder(TDocHistoryItem& item)
 
 void TDocHistory::ExchangeSelection(TDocHistoryItem& item)
 {
-    if (item.kind == hkSelectionMove) {
-        std::swap(img.SelRgn.Lx, item.selection.Lx);
-        std::swap(img.SelRgn.Ly, item.selection.Ly);
-        return;
-    }
     const std::vector<TBitmap*> planes{&item.selection.nRgn};
     LoadPlanes(item, planes);
     std::swap(img.SelRgn, item.selection);
@@ -208,7 +197,7 @@ void TDocHistory::TakeOut(TDocHistoryItem& item)
     }
     std::swap(img.CurrID, item.current);
     // An added layer may be recorded once it is there and current.
-    if (item.kind != hkDelete && item.kind != hkDeleteSeveral &&
+    if (item.AddsLayers() &&
         std::find(item.layers.begin(), item.layers.end(), img.CurrID) != item.layers.end())
         img.CurrID = item.layers.front() - 1;
     img.CurrID = std::clamp(img.CurrID, 0, img.LayerCount - 1);

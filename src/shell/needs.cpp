@@ -29,7 +29,7 @@ static bool ClipboardHasPicture(TForm1&)
         QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [] { known = false; });
     if (!known) {
         const QMimeData* data = QGuiApplication::clipboard()->mimeData();
-        picture = data && data->hasImage();
+        picture = data && (data->hasFormat("qzimage_Bitmap") || data->hasImage() || data->hasUrls());
         known = true;
     }
     return picture;
@@ -42,7 +42,9 @@ static const TNeeds needs{
     {"selection", Document([](const TqzImageVcl& img) { return img.SelRgn.nSeled; })},
     {"selection-or-outline",
      [](TForm1& main) {
-         return IsMet(main, "selection") || (main.ActiveDocument() && main.ActiveDocument()->Busy());
+         const bool placespoints = QList{6, 29, 31, 32}.contains(main.ToolCode());
+         return IsMet(main, "selection") ||
+                (placespoints && main.ActiveDocument() && main.ActiveDocument()->Busy());
      }},
     {"dropped-selection",
      Document([](const TqzImageVcl& img) { return !img.SelRgn.nSeled && !img.SelRgn.nRgn.Empty(); })},

@@ -175,6 +175,14 @@ const TChange Changes[] = {
          img.Layers[1].nName = "副本";
          img.CurrID = 1;
      }},
+    {"several added layers",
+     [](TDocHistory& history, TqzImageVcl& img) {
+         history.Add(hkAddSeveral, "添加图层", {img.LayerCount, img.LayerCount + 1});
+     },
+     [](TqzImageVcl& img) {
+         img.Layers[img.LayerCount] = img.Layers[img.LayerCount + 1] = img.Layers[0];
+         img.LayerCount += 2;
+     }},
     {"a deleted layer",
      [](TDocHistory& history, TqzImageVcl& img) { history.Add(hkDelete, "删除图层", {Find(img, "样式 1")}); },
      [](TqzImageVcl& img) {
@@ -339,6 +347,17 @@ TEST_F(History, RedoLeavesALayerWhereItWasMovedInBetween)
     EXPECT_EQ(layer.lx, 50);
     history.UnDo();
     EXPECT_EQ(layer.lx, 0);
+}
+
+// Filters fit the selection to their layer, and no step records that.
+TEST_F(History, UndoOfAMovedSelectionSurvivesANewFrame)
+{
+    const TFacts before = FactsOf(*img);
+    history.AddMove(hkSelectionMove, "移动选区");
+    img->SelRgn.Lx += 9;
+    ASSERT_TRUE(img->RefselRgn(0));
+    ASSERT_TRUE(history.UnDo());
+    EXPECT_EQ(ComparedWith(before), "");
 }
 
 TEST_F(History, UndoOfAnAddedLayerMakesTheOneBelowCurrent)
