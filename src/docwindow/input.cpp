@@ -129,7 +129,11 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
     now.borrowed = !Busy() && !now.overhandle && ToolCode() != MoveTool && shift & Qt::ControlModifier;
     now.pressed = true;
     now.smartlines.clear();
+    TPoint snapped = point;
+    ApplyCKLine(snapped.x, snapped.y, shift);
+    const TPoint press{qzImg->GetRealX(snapped.x), qzImg->GetRealY(snapped.y)};
     RunTool(&TTool::Press, point, shift, button);
+    now.anchor = press;
 }
 
 void TForm2::qzImgMouseMove(const QPoint& position, Qt::KeyboardModifiers shift)

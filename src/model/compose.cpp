@@ -122,6 +122,11 @@ bool TqzImageVcl::UpdateShowBmp()
     });
 }
 
+bool UpdateShowBmpRows(TqzImageVcl& img, int top, int bottom)
+{
+    return Attempt([&] { return Composite(img, img.ShowBmp, {0, top, img.PicWidth, bottom}, WholeOpacity); });
+}
+
 bool TqzImageVcl::UpdateShowBmpRect(TRect Rct)
 {
     return FitsCanvas(*this, ShowBmp) ? DrawImageToBitmapRect(ShowBmp, Rct) : UpdateShowBmp();

@@ -15,3 +15,6 @@ const TPixel* MaskRow(const TqzLayer& layer, int x, int y, int count, std::vecto
 // `place` on the mask, and a pixel beside it stays as it is. False when the kind changes nothing.
 bool AdjustBitmap(const TqzLayer& layer, int nSetType, double nTM, TBitmap& bmp, const TRect& clip,
                   const TBitmap* mask = nullptr, TPoint place = {});
+
+// These rows of the composite, exactly as UpdateShowBmp makes them.
+bool UpdateShowBmpRows(TqzImageVcl& img, int top, int bottom);

@@ -14,7 +14,6 @@
 #include <QCollator>
 #include <QFileInfo>
 #include <QMenu>
-#include <QMouseEvent>
 #include <QPainter>
 
 namespace kvimage
@@ -91,11 +90,8 @@ QPixmap Picture(const QImage& tip, int size)
 }
 }
 
-TBrushList::TBrushList(TForm1& main) : QListWidget(&main), main(main)
+TBrushList::TBrushList(TForm1& main) : TDropList(main, "PenLv"), main(main)
 {
-    setObjectName("PenLv");
-    setWindowFlags(Qt::Popup);
-    setAttribute(Qt::WA_NoMouseReplay); // the press that hides it does not drop it again
     setViewMode(IconMode);
     setMovement(Static);
     setResizeMode(Adjust);
@@ -103,46 +99,21 @@ TBrushList::TBrushList(TForm1& main) : QListWidget(&main), main(main)
     setIconSize({PictureSize, PictureSize});
     setGridSize({PictureSize + 16, PictureSize + 28});
     resize(6 * (PictureSize + 16) + 24, 3 * (PictureSize + 28) + 8);
-    connect(this, &QListWidget::itemClicked, this, [this](QListWidgetItem* item) { Choose(row(item)); });
-    connect(this, &QListWidget::itemActivated, this, [this](QListWidgetItem* item) { Choose(row(item)); });
     for (const char* name : {"Image1", "Label16", "Label17"})
-        main.OptionBar().Control(name)->installEventFilter(this);
+        DropsAtPress(*main.OptionBar().Control(name));
 }
 
-// Unlike other popups a list does not hide by itself.
-bool TBrushList::event(QEvent* event)
+// Of the shipped styles or of the user's own.
+static QString StyleFolder(bool user)
 {
-    const bool escaped =
-        event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->matches(QKeySequence::Cancel);
-    const bool outside = event->type() == QEvent::MouseButtonPress &&
-                         !rect().contains(static_cast<QMouseEvent*>(event)->position().toPoint());
-    if (!escaped && !outside)
-        return QListWidget::event(event);
-    hide();
-    return true;
+    const QString folder = FindFile(RegReadStr("Path", user ? "PenStyle1" : "PenStyle", {}));
+    if (!QFileInfo(folder).isDir()) // the content may lie above the program
+        return FindFile((user ? UserDataPath() : ContentRootPath()) + "PenStyle/");
+    return folder.endsWith('/') ? folder : folder + '/';
 }
 
-bool TBrushList::eventFilter(QObject* target, QEvent* event)
+void TBrushList::Add(const QString& file, bool user)
 {
-    if (event->type() == QEvent::MouseButtonPress && target->isWidgetType())
-        Drop();
-    return QListWidget::eventFilter(target, event);
-}
-
-QString TBrushList::Folder(bool user) const
-{
-    const QString own = user ? UserDataPath() : ContentRootPath();
-    QString folder = RegReadStr("Path", user ? "PenStyle1" : "PenStyle", {});
-    if (folder.isEmpty() || !QFileInfo(FindFile(folder)).isDir()) // the content may lie above the program
-        folder = own + "PenStyle/";
-    folder = FindFile(folder);
-    return (folder.endsWith('/') ? folder : folder + '/') + category;
-}
-
-void TBrushList::Add(const QString& entry)
-{
-    const bool user = entry.startsWith('>');
-    const QString file = Folder(user) + entry.mid(user);
     try {
         const QImage tip = FirstTip(file);
         auto* item = new TStyleItem(QIcon(Picture(tip, PictureSize)),
@@ -156,10 +127,12 @@ void TBrushList::Add(const QString& entry)
 void TBrushList::loadpenstyle()
 {
     clear();
-    for (const bool user : {false, true})
+    for (const bool user : {false, true}) {
+        const QString folder = StyleFolder(user) + category;
         for (const char* mask : {"*.pen", "*.bmp"})
-            for (const QString& name : GetFileList(Folder(user) + mask, QDir::Files | QDir::Hidden))
-                Add(user ? '>' + name : name);
+            for (const QString& name : GetFileList(folder + mask, QDir::Files | QDir::Hidden))
+                Add(folder + name, user);
+    }
     sortItems();
     Choose(0);
 }
@@ -198,13 +171,9 @@ void TBrushList::Choose(int row)
 
 void TBrushList::Drop()
 {
-    if (isVisible() || count() == 0)
-        return;
-    const QWidget* const picture = main.OptionBar().Control("Image1");
-    move(picture->mapToGlobal(QPoint(0, picture->height() + 4)));
-    setCurrentRow(picture->property("Tag").toInt());
-    show();
-    setFocus();
+    const QWidget& picture = *main.OptionBar().Control("Image1");
+    if (count() > 0)
+        ShowBelow(picture, picture.property("Tag").toInt());
 }
 
 void TBrushList::ShowCategories()
@@ -216,16 +185,14 @@ void TBrushList::ShowCategories()
             delete item;
     common->setData(QString());
     common->setChecked(category.isEmpty());
-    const QString chosen = std::exchange(category, {});
     for (const bool user : {false, true})
-        for (const QString& name : GetFileList(Folder(user) + "*.*", QDir::Dirs)) {
+        for (const QString& name : GetFileList(StyleFolder(user) + "*.*", QDir::Dirs)) {
             QAction* const item = main.AddItem("PopupMenu7", name, "N249Click");
             item->setData(name);
             item->setCheckable(true);
             item->setActionGroup(common->actionGroup());
-            item->setChecked(name + '/' == chosen);
+            item->setChecked(name + '/' == category);
         }
-    category = chosen;
     const QWidget* const button = main.OptionBar().Control("Button3");
     menu.popup(button->mapToGlobal(QPoint(0, button->height())));
 }

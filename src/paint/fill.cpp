@@ -18,19 +18,13 @@ static void FillAlike(const TPaintPlanes& planes, TPoint seed, const TToolOption
         const int filled = area.Row(y)[x];
         if (filled == 0)
             return;
-        double share = filled / 255.0;
-        if (planes.Alpha) {
-            uint8_t& alpha = planes.Alpha->Row(y)[x];
-            const int a = alpha;
-            if (planes.Sel) {
-                share *= selected / 255.0;
-                alpha = uint8_t(std::min(255, Round(a * (1 - share) + filled * share)));
-                share += (1 - share) * (1 - a / 255.0) * selected / (selected + a);
-            } else {
-                alpha = uint8_t(std::min(255, a + filled));
-            }
-        } else {
-            share *= selected / 255.0;
+        double share = filled / 255.0 * (selected / 255.0);
+        uint8_t* const alpha = planes.Alpha ? planes.Alpha->Row(y) + x : nullptr;
+        if (alpha && planes.Sel) {
+            const int old = std::exchange(*alpha, Clamp255(Round(*alpha * (1 - share) + filled * share)));
+            share = ShareOver(share, selected, old);
+        } else if (alpha) {
+            *alpha = Clamp255(*alpha + filled);
         }
         TPixel& pixel = planes.Pixels.Pixels(y)[x];
         pixel = Mixed(pixel, color, share);
@@ -45,13 +39,15 @@ static void FillExact(const TPaintPlanes& planes, TPoint seed, const TToolOption
         canvas.FloodFill(seed.x, seed.y);
     };
     DrawThrough(
-        planes, planes.Pixels.Box(),
+        planes,
         [&](TBitmap& pixels, TBitmap* alpha) {
             fill(pixels, options.ForeColor);
             if (alpha) // an area of its own: that of equal alpha
                 fill(*alpha, clWhite);
         },
-        [](double selected, double alpha) { return selected + (1 - selected) * (1 - alpha); });
+        [](int selected, int alpha) {
+            return selected / 255.0 + (1 - selected / 255.0) * (1 - alpha / 255.0);
+        });
 }
 
 void Fill(const TPaintPlanes& planes, TPoint seed, const TToolOptions& options)
@@ -72,9 +68,9 @@ class TFillTool : public TTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
-        const TPoint press = PressPoint(document, event);
+        const TPoint press = RealPoint(document, event);
         PaintLayer(document, "填充", {}, [&](const TPaintPlanes& planes) {
-            Fill(planes, {press.x - planes.Place.x, press.y - planes.Place.y}, event.Options);
+            Fill(planes, planes.FromPicture(press), event.Options);
         });
     }
     void Move(TForm2& document, const TToolEvent&) override

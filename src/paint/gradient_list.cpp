@@ -1,5 +1,6 @@
 #include "paint/gradient_list.h"
 
+#include "paint/drop_list.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
@@ -9,12 +10,12 @@
 #include "shell/option_bar.h"
 #include "ui/controls.h"
 
+#include <QFileInfo>
 #include <QStandardItemModel>
 
 namespace kvimage
 {
 constexpr int Fixed = 2; // items before the stored gradients
-constexpr int MostEntries = 10000;
 
 static QString UserFile()
 {
@@ -35,8 +36,12 @@ std::vector<TGradient> ReadGradients(const QString& file)
     const auto number = [&](const QString& section, const QString& key) {
         return LenientInt(ini.Value(section, key).value_or(QString()));
     };
+    // A file that counts more gradients and stops than it has bytes is damaged.
+    qint64 room = QFileInfo(file).size();
     const auto count = [&](const QString& section) {
-        return std::clamp(number(section, "Count"), 0, MostEntries);
+        const int entries = std::max(0, number(section, "Count"));
+        room -= entries;
+        return room < 0 ? 0 : entries;
     };
     std::vector<TGradient> gradients(count("Application"));
     for (std::size_t i = 0; i < gradients.size(); ++i) {
@@ -48,7 +53,7 @@ std::vector<TGradient> ReadGradients(const QString& file)
                                number(section, "Length" + stop) / 10000.0};
         }
     }
-    return gradients;
+    return room < 0 ? std::vector<TGradient>() : gradients;
 }
 
 std::vector<TGradient> StoredGradients()
@@ -99,6 +104,48 @@ static void ItemChosen(TForm1& main, int index)
                                            : int(ReadGradients(ShippedFile()).size()) + *section + 1);
 }
 
+namespace
+{
+class TColorList : public TDropList
+{
+public:
+    explicit TColorList(TForm1& main) : TDropList(main, "ColorLV"), main(main), box(*GradientList(main))
+    {
+        setIconSize(box.iconSize());
+        DropsAtPress(box);
+        box.setFocusPolicy(Qt::NoFocus);
+    }
+
+    void Drop() override
+    {
+        clear();
+        addItems({box.itemText(0), "背景色和前景色渐变"});
+        item(0)->setFlags(box.model()->index(0, 0).flags());
+        for (int i = Fixed; i < box.count(); ++i)
+            new QListWidgetItem(box.itemIcon(i), {}, this);
+        resize(box.width() + 16, 300);
+        ShowBelow(box, box.currentIndex());
+    }
+
+    void Choose(int row) override
+    {
+        hide();
+        box.setCurrentIndex(row);
+        ItemChosen(main, row);
+    }
+
+private:
+    TForm1& main;
+    QComboBox& box;
+};
+}
+
+void UseColorLV(TForm1& main)
+{
+    new TColorList(main);
+    main.OptionBar().Control("Button1")->show();
+}
+
 static void MakeList(TForm1& main)
 {
     QComboBox* const list = GradientList(main);
@@ -109,11 +156,13 @@ static void MakeList(TForm1& main)
             main.OptionBar().Gradient = list->itemData(index).value<TGradient>();
     });
     QObject::connect(list, &QComboBox::activated, list, [&main](int index) { ItemChosen(main, index); });
-    main.OptionBar().Control("Button1")->setVisible(
-        IniReadInt("Application", "UseColorLV", 0, ProgramPath() + "qzimage.ini") == 1);
+    main.OptionBar().Control("Button1")->hide();
     LoadJbColors(main);
+    if (IniReadInt("Application", "UseColorLV", 0, ProgramPath() + "qzimage.ini") == 1)
+        UseColorLV(main);
 }
 
 static const TStartStep gradients{50, "正在调入渐变色设置...", MakeList};
-static const TCommands commands{{"Button1Click", [](TForm1& main) { GradientList(main)->showPopup(); }}};
+static const TCommands commands{
+    {"Button1Click", [](TForm1& main) { main.findChild<TDropList*>("ColorLV")->Drop(); }}};
 }

@@ -13,24 +13,19 @@ namespace
 {
 constexpr const char* StepName = "渐变";
 
-TPoint Moved(TPoint point, TPoint place)
-{
-    return {point.x - place.x, point.y - place.y};
-}
-
 class TGradientTool : public TTool
 {
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         dn = true;
-        from = to = PressPoint(document, event);
+        from = to = RealPoint(document, event);
     }
 
     void Move(TForm2& document, const TToolEvent& event) override
     {
         document.View().viewport()->setCursor(Qt::CrossCursor);
-        round = event.Options.ToolCode == 24;
+        round = event.Options.ToolCode == gtEllipses;
         to = End(document, event);
     }
 
@@ -62,7 +57,7 @@ protected:
     }
     virtual void DrawBand(QPainter& painter, QPoint first, QPoint last) const
     {
-        const QRect box(first, last);
+        const QRectF box = QRectF(first, last).normalized();
         if (round)
             painter.drawEllipse(box);
         else
@@ -75,7 +70,7 @@ protected:
             return;
         to = End(document, event);
         PaintLayer(document, StepName, {}, [&](const TPaintPlanes& planes) {
-            DrawBoxGradient(planes, Moved(from, planes.Place), Moved(to, planes.Place), event.Options);
+            DrawBoxGradient(planes, planes.FromPicture(from), planes.FromPicture(to), event.Options);
         });
     }
 
@@ -83,7 +78,8 @@ protected:
     TPoint from, to; // in the picture
 };
 
-const TToolRow boxes{{17, 22, 23, 24}, [] { return std::make_unique<TGradientTool>(); }};
+const TToolRow boxes{{gtAcross, gtDown, gtRectangles, gtEllipses},
+                     [] { return std::make_unique<TGradientTool>(); }};
 
 class TLineGradient : public TGradientTool
 {
@@ -104,11 +100,11 @@ protected:
         const TLineWay way{event.X - img.GetZoomX(from.x), event.Y - img.GetZoomY(from.y),
                            bool(event.Shift & Qt::ShiftModifier)};
         PaintLayer(document, StepName, {}, [&](const TPaintPlanes& planes) {
-            DrawLineGradient(planes, Moved(from, planes.Place), Moved(end, planes.Place), way, event.Options);
+            DrawLineGradient(planes, planes.FromPicture(from), planes.FromPicture(end), way, event.Options);
         });
     }
 };
 
-const TToolRow line{27, [] { return std::make_unique<TLineGradient>(); }};
+const TToolRow line{gtLine, [] { return std::make_unique<TLineGradient>(); }};
 }
 }

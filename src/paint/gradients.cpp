@@ -20,25 +20,25 @@ static std::vector<TColorListRcd> StopsOf(const TToolOptions& options, bool reve
     return turned;
 }
 
-// The weight of the new colour: a clear pixel takes it whole.
-static double Share(double selected, double alpha)
+static double Share(int selected, int alpha)
 {
-    return selected + (1 - selected) * (1 - alpha) * selected / (selected + alpha);
+    return ShareOver(selected / 255.0, selected, alpha);
 }
 
 void DrawBoxGradient(const TPaintPlanes& planes, TPoint from, TPoint to, const TToolOptions& options)
 {
     const int tool = options.ToolCode;
-    const bool bydown = tool == 22 && !planes.Sel; // within a selection the way across counts for all tools
+    const bool bydown =
+        tool == gtDown && !planes.Sel; // within a selection the way across counts for all tools
     const bool reversed = options.GradientReversed != (bydown ? to.y < from.y : to.x < from.x);
     const std::vector<TColorListRcd> stops = StopsOf(options, reversed);
     const auto [left, right] = std::minmax(from.x, to.x);
     const auto [top, bottom] = std::minmax(from.y, to.y);
     const TRect box{left, top, right, bottom};
-    const auto gradient = tool == 17   ? DrawGradientH
-                          : tool == 22 ? DrawGradientV
-                          : tool == 23 ? DrawGradientRect
-                                       : DrawGradientEllipse;
+    const auto gradient = tool == gtAcross       ? DrawGradientH
+                          : tool == gtDown       ? DrawGradientV
+                          : tool == gtRectangles ? DrawGradientRect
+                                                 : DrawGradientEllipse;
     const auto draw = [&](TBitmap& pixels, TBitmap* alpha) {
         TCanvas canvas(pixels);
         gradient(stops, canvas, box.left, box.top, box.Width(), box.Height());
@@ -46,12 +46,12 @@ void DrawBoxGradient(const TPaintPlanes& planes, TPoint from, TPoint to, const T
             return;
         TCanvas opaque(*alpha);
         opaque.Pen.Color = clWhite;
-        if (tool == 24)
+        if (tool == gtEllipses)
             opaque.Ellipse(box);
         else
             opaque.FillRect(box);
     };
-    DrawThrough(planes, planes.Pixels.Box(), draw, Share);
+    DrawThrough(planes, draw, Share);
 }
 
 // What the gradient spans: the selected pixels and the line.
@@ -96,11 +96,11 @@ void DrawLineGradient(const TPaintPlanes& planes, TPoint from, TPoint to, TLineW
         uint8_t* const alpha = planes.Alpha ? planes.Alpha->Row(y) + x : nullptr;
         if (!gradient.Empty()) {
             TPixel& pixel = planes.Pixels.Pixels(y)[x];
-            const double share = Share(selected / 255.0, alpha ? *alpha / 255.0 : 1);
+            const double share = Share(selected, alpha ? *alpha : 255);
             pixel = Mixed(pixel, gradient.Pixel(x - span.left, y - span.top), share);
         }
         if (alpha)
-            *alpha = uint8_t(std::min(255, *alpha + selected));
+            *alpha = Clamp255(*alpha + selected);
     });
 }
 }

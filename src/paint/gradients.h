@@ -6,7 +6,16 @@
 
 namespace kvimage
 {
-// In the box of a drag: across (tool 17), down (22), rectangles (23) or ellipses (24) around the centre.
+enum TGradientToolCode
+{
+    gtAcross = 17,
+    gtDown = 22,
+    gtRectangles = 23, // around the centre
+    gtEllipses = 24,
+    gtLine = 27
+};
+
+// In the box of a drag, as the tool code says.
 void DrawBoxGradient(const TPaintPlanes& planes, TPoint from, TPoint to, const TToolOptions& options);
 
 // Along a line that gives the direction alone: the gradient spans the whole layer, or the selection and the

@@ -63,6 +63,16 @@ TMark TMark::Enlarged(int factor) const
     return large;
 }
 
+// Items of the list of drawing modes. Only these have a smooth form.
+enum TDrawMode
+{
+    dmCopy,
+    dmNotCopy,
+    dmXor,
+    dmInvert,
+    dmOr
+};
+
 TPen PenOf(const TToolOptions& options)
 {
     return {options.ForeColor, options.LineWidth, options.PenStyle, options.PenMode};
@@ -76,7 +86,7 @@ TBrush BrushOf(const TMark& mark, const TToolOptions& options)
 bool IsSmooth(const TMark& mark, const TToolOptions& options, bool onmask)
 {
     const bool filled = options.FillStyle != bsClear && options.FillColor != options.ForeColor;
-    if (!options.Smooth || options.DrawMode > 4 || (options.PenStyle != psSolid && options.LineWidth < 2))
+    if (!options.Smooth || options.DrawMode > dmOr || (options.PenStyle != psSolid && options.LineWidth < 2))
         return false;
     switch (mark.Kind) {
     case TMark::Line: {
@@ -128,13 +138,13 @@ TPixel Inked(TPixel old, TPixel ink, int drawmode)
 {
     const auto channel = [drawmode](uint8_t d, uint8_t c) -> uint8_t {
         switch (drawmode) {
-        case 0:
+        case dmCopy:
             return c;
-        case 1:
+        case dmNotCopy:
             return 255 - c;
-        case 2:
+        case dmXor:
             return c ^ d;
-        case 3:
+        case dmInvert:
             return 255 - d;
         default:
             return c | d;
@@ -143,29 +153,30 @@ TPixel Inked(TPixel old, TPixel ink, int drawmode)
     return {channel(old.b, ink.b), channel(old.g, ink.g), channel(old.r, ink.r)};
 }
 
+// Calls pixel(x, y, coverage) where there is ink, whatever is selected.
+template <class F> void EachInked(TPaintPlanes planes, const TInk& ink, F pixel)
+{
+    planes.Sel = nullptr;
+    EachPixel(planes, ink.Area, [&](int x, int y, int) {
+        if (const int v = ink.Coverage.Row(y - ink.Area.top)[x - ink.Area.left]; v < NoInk)
+            pixel(x, y, v);
+    });
+}
+
 void Blend(const TPaintPlanes& planes, const TInk& ink, TColor forecolor, int drawmode)
 {
     const TPixel color = PixelOf(forecolor);
-    EachPixel(planes, ink.Area, [&](int x, int y, int) {
-        const int v = ink.Coverage.Row(y - ink.Area.top)[x - ink.Area.left];
-        if (v >= NoInk)
-            return;
+    EachInked(planes, ink, [&](int x, int y, int v) {
         double share = 1 - v / 255.0;
         if (planes.Alpha) {
             uint8_t& alpha = planes.Alpha->Row(y)[x];
-            if (drawmode < 2) // a clear pixel takes the colour whole
-                share += (1 - share) * (1 - alpha / 255.0) * (255 - v) / (255 - v + alpha);
-            alpha = uint8_t(std::min(255, alpha + 255 - v));
+            if (drawmode <= dmNotCopy)
+                share = ShareOver(share, 255 - v, alpha);
+            alpha = Clamp255(alpha + 255 - v);
         }
         TPixel& pixel = planes.Pixels.Pixels(y)[x];
         pixel = Mixed(pixel, Inked(pixel, color, drawmode), share);
     });
-}
-
-// Without the selection.
-TPaintPlanes Open(const TPaintPlanes& planes)
-{
-    return {planes.Pixels, planes.Alpha, nullptr, {}, planes.Threads};
 }
 
 void DrawPlain(TBitmap& plane, const TMark& mark, const TPen& pen, const TBrush& brush)
@@ -180,7 +191,7 @@ void DrawPlain(TBitmap& plane, const TMark& mark, const TPen& pen, const TBrush&
 void DrawMark(const TPaintPlanes& planes, const TMark& mark, const TToolOptions& options)
 {
     if (IsSmooth(mark, options, !planes.Alpha)) {
-        Blend(Open(planes), InkOf(mark, options, planes.Pixels), options.ForeColor, options.DrawMode);
+        Blend(planes, InkOf(mark, options, planes.Pixels), options.ForeColor, options.DrawMode);
         return;
     }
     TMark plain = mark;
@@ -249,6 +260,12 @@ void DrawArrow(const TPaintPlanes& planes, TPoint from, TPoint to, const TToolOp
         painter.drawLine(line);
     }
     painter.end();
-    Blend(Open(planes), ink, options.ForeColor, 0);
+    const TPixel color = PixelOf(options.ForeColor);
+    EachInked(planes, ink, [&](int x, int y, int v) {
+        const double share = 1 - v / 255.0;
+        planes.Pixels.Pixels(y)[x] = Mixed(planes.Pixels.Pixel(x, y), color, share);
+        if (uint8_t* const alpha = planes.Alpha ? planes.Alpha->Row(y) + x : nullptr)
+            *alpha = uint8_t(Round(*alpha * (1 - share) + 255 * share));
+    });
 }
 }

@@ -1,7 +1,7 @@
 #include "paint/painting.h"
 
-#include "docwindow/selecting.h"
 #include "docwindow/state.h"
+#include "model/compose.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/mask_thumbnail.h"
@@ -20,26 +20,20 @@ TPoint LayerPlace(const TForm2& document)
     return {frame.left, frame.top};
 }
 
-TPoint PressPoint(TForm2& document, const TToolEvent& event)
-{
-    return *(document.state->anchor = RealPoint(document, event));
-}
-
-void Record(TForm2& document, const QString& name, const TRect& area)
+void RecordPainting(TForm2& document, const QString& name, const TRect& area)
 {
     const int layer = document.qzImg->CurrID;
-    const TRect frame = LayerFrame(*document.qzImg, layer);
-    if (PaintsOnMask(document)) { // a smaller one reads as white beyond its edge
-        TBitmap& mask = document.qzImg->Layers[layer].Mark;
-        mask.SetSize(std::max(mask.Width(), frame.Width()), std::max(mask.Height(), frame.Height()));
-    }
-    const TRect part = Intersection(area, {0, 0, frame.Width(), frame.Height()});
-    // The last pixel belongs to it; what misses the layer leaves a step of one pixel.
-    const TRect last = part.Empty() ? TRect{} : TRect{part.left, part.top, part.right - 1, part.bottom - 1};
-    if (PaintsOnMask(document))
-        document.AddLayerMaskChangeHistory(name, layer, last, !area.Empty());
-    else
+    // Here the last pixel belongs to the rectangle.
+    const TRect last{area.left, area.top, area.right - 1, area.bottom - 1};
+    if (!PaintsOnMask(document)) {
         document.AddLayerChangeHistory(name, layer, last, !area.Empty(), true, true, false);
+        return;
+    }
+    // A mask that is smaller than its layer reads as white beyond its edge.
+    const TRect frame = LayerFrame(*document.qzImg, layer);
+    TBitmap& mask = document.qzImg->Layers[layer].Mark;
+    mask.SetSize(std::max(mask.Width(), frame.Width()), std::max(mask.Height(), frame.Height()));
+    document.AddLayerMaskChangeHistory(name, layer, last, !area.Empty());
 }
 
 // They reach beyond what was painted.
@@ -63,7 +57,7 @@ void ShowPainted(TForm2& document, const TRect& area)
     if (whole) {
         document.RefreshAll();
     } else {
-        img.UpdateShowBmpRect(Intersection(area, CanvasFrame(img)));
+        UpdateShowBmpRows(img, area.top, area.bottom);
         document.View().Refresh();
         document.Main.UpdateZoomBmp();
     }
@@ -80,7 +74,7 @@ void PaintLayer(TForm2& document, const QString& name, const TRect& area,
     TqzLayer& layer = img.Layers[img.CurrID];
     const TSelRgn* const sel = img.SelRgn.nSeled ? &img.SelRgn : nullptr;
     const TPoint place = LayerPlace(document);
-    Record(document, name, area);
+    RecordPainting(document, name, area);
     if (PaintsOnMask(document))
         draw({layer.Mark, nullptr, sel, place, img.Threads()});
     else

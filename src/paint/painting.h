@@ -2,7 +2,7 @@
 // What all painting tools share: where they paint, and how the result is recorded and shown.
 
 #include "docwindow/tool.h"
-#include "paint/stamping.h"
+#include "paint/planes.h"
 
 namespace kvimage
 {
@@ -10,8 +10,6 @@ namespace kvimage
 bool PaintsOnMask(const TForm2& document);
 
 TPoint LayerPlace(const TForm2& document);
-// Where a press lies in the picture. The next stroke with Shift begins there.
-TPoint PressPoint(TForm2& document, const TToolEvent& event);
 
 // Records the step, lets `draw` change the planes and shows the result. Only the area changes; an empty one
 // stands for the whole layer.
@@ -19,7 +17,7 @@ void PaintLayer(TForm2& document, const QString& name, const TRect& area,
                 const std::function<void(const TPaintPlanes& planes)>& draw);
 
 // The first half of it, for a mask that is drawn on during the drag, and the second.
-void Record(TForm2& document, const QString& name, const TRect& area);
+void RecordPainting(TForm2& document, const QString& name, const TRect& area);
 void ShowPainted(TForm2& document, const TRect& area); // in the picture
 
 // Shows a part of the composite, in picture coordinates.

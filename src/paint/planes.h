@@ -13,6 +13,8 @@ struct TPaintPlanes
     const TSelRgn* Sel = nullptr; // weights the paint; null leaves all open
     TPoint Place = {};            // of the planes in the picture
     int Threads = 1;
+
+    TPoint FromPicture(TPoint point) const { return {point.x - Place.x, point.y - Place.y}; }
 };
 
 // Calls row(y, left, right, selected) for the part of an area that takes paint. `selected` points to the
@@ -47,10 +49,15 @@ inline TPixel Mixed(TPixel old, TPixel paint, double share)
     return {channel(old.b, paint.b), channel(old.g, paint.g), channel(old.r, paint.r)};
 }
 
+// The share of paint with this coverage, raised where the ground lacks alpha: a clear pixel takes it whole.
+inline double ShareOver(double share, int coverage, int alpha)
+{
+    return share + (1 - share) * (1 - alpha / 255.0) * coverage / (coverage + alpha);
+}
+
 // Lets draw(pixels, alpha) change the planes. Under a selection it gets copies, which are mixed back:
 // share(selected, alpha) is the weight of the new colour, the selection alone that of the new alpha.
-template <class FDraw, class FShare>
-void DrawThrough(const TPaintPlanes& planes, const TRect& area, FDraw draw, FShare share)
+template <class FDraw, class FShare> void DrawThrough(const TPaintPlanes& planes, FDraw draw, FShare share)
 {
     if (!planes.Sel) {
         draw(planes.Pixels, planes.Alpha);
@@ -58,10 +65,10 @@ void DrawThrough(const TPaintPlanes& planes, const TRect& area, FDraw draw, FSha
     }
     TBitmap pixels = planes.Pixels, alpha = planes.Alpha ? *planes.Alpha : TBitmap();
     draw(pixels, planes.Alpha ? &alpha : nullptr);
-    EachPixel(planes, area, [&](int x, int y, int selected) {
+    EachPixel(planes, pixels.Box(), [&](int x, int y, int selected) {
         TPixel& pixel = planes.Pixels.Pixels(y)[x];
         uint8_t* const old = planes.Alpha ? planes.Alpha->Row(y) + x : nullptr;
-        pixel = Mixed(pixel, pixels.Pixel(x, y), share(selected / 255.0, old ? *old / 255.0 : 1));
+        pixel = Mixed(pixel, pixels.Pixel(x, y), share(selected, old ? *old : 255));
         if (old)
             *old = uint8_t(Round(*old * (1 - selected / 255.0) + alpha.Row(y)[x] * selected / 255.0));
     });

@@ -54,10 +54,10 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         dn = true;
-        points.Start(PressPoint(document, event));
+        points.Start(RealPoint(document, event));
         onmask = PaintsOnMask(document);
         if (onmask)
-            Record(document, Name, {});
+            RecordPainting(document, Name, {});
     }
 
     void Move(TForm2& document, const TToolEvent& event) override
@@ -69,16 +69,13 @@ public:
 
     void Release(TForm2& document, const TToolEvent& event) override
     {
-        if (!dn)
-            return;
-        const TPoint last = points.Last();
-        if (points.All().size() == 1)
-            Add(document, {last.x + 1, last.y + 1}, event.Options);
-        dn = false;
-        if (onmask)
-            ShowPainted(document, {});
-        else
+        if (onmask) {
+            Finish(document);
+        } else if (std::exchange(dn, false)) {
+            if (const TPoint last = points.Last(); points.All().size() == 1) // a dot
+                points.Add({last.x + 1, last.y + 1});
             DrawOnLayer(document, Name, {TMark::Freehand, points.All()}, event.Options);
+        }
     }
 
     bool Busy() const override { return dn; }
@@ -124,7 +121,7 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         dn = true;
-        from = PressPoint(document, event);
+        from = RealPoint(document, event);
     }
 
     void Move(TForm2& document, const TToolEvent& event) override
@@ -220,9 +217,9 @@ class TPolygonTool : public TTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
-        const TPoint press = PressPoint(document, event);
         if (Busy() || doubleclick)
             return;
+        const TPoint press = RealPoint(document, event);
         const TqzImageVcl& img = *document.qzImg;
         points = {img.ZoomValue == 1 ? press
                                      : TPoint{std::clamp(press.x, 0, img.PicWidth - 1),
@@ -247,9 +244,7 @@ public:
     void DoubleClick(TForm2& document, const TToolEvent& event) override
     {
         doubleclick = true; // its second press begins nothing
-        if (points.size() == 1)
-            Finish(document);
-        else if (Busy())
+        if (Busy())
             Add(document, points[0], event.Options);
     }
 
@@ -257,12 +252,6 @@ public:
     void Finish(TForm2& document) override
     {
         points.clear();
-        sketch.Remove(document);
-    }
-
-    void RemovePoint(TForm2& document) override
-    {
-        points.pop_back();
         sketch.Remove(document);
     }
 
@@ -283,8 +272,6 @@ private:
     void Add(TForm2& document, TPoint corner, const TToolOptions& options)
     {
         const std::size_t most = PaintsOnMask(document) ? 100 : 10000;
-        if (points.size() == 1 && corner == points[0]) // a click without a drag
-            return;
         points.push_back(corner);
         if (corner == points[0] || points.size() >= most)
             DrawOnLayer(document, "多边形", {TMark::Polygon, std::exchange(points, {})}, options);

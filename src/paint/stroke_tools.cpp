@@ -24,7 +24,7 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         const std::optional<TPoint> anchor = document.state->anchor;
-        const TPoint press = PressPoint(document, event);
+        const TPoint press = RealPoint(document, event);
         const bool straight = event.Shift & Qt::ShiftModifier && anchor;
         if (Start(document, straight ? *anchor : press, event.Options) && straight) {
             Follow(document, press, event.Options);
@@ -45,10 +45,11 @@ public:
             return;
         stamper.Restart();
         const bool onmask = PaintsOnMask(document);
-        PaintLayer(document, StepName(document, onmask), Area(), [&](const TPaintPlanes& planes) {
-            Along(points.All(), stamper.Spacing(event.Options.BrushSpacing),
-                  [&](TPoint at) { Stamp(planes, at, event.Options, onmask); });
-        });
+        PaintLayer(document, StepName(document, onmask), reach.Moved(-place.x, -place.y),
+                   [&](const TPaintPlanes& planes) {
+                       Along(points.All(), stamper.Spacing(event.Options.BrushSpacing),
+                             [&](TPoint at) { Stamp(planes, at, event.Options, onmask); });
+                   });
         stamper = {};
     }
 
@@ -82,6 +83,7 @@ private:
         }
         dn = true;
         place = LayerPlace(document);
+        reach = {};
         stamper.Press = press;
         points.Start({press.x - place.x, press.y - place.y});
         Preview(document, {points.Last()}, options);
@@ -110,21 +112,15 @@ private:
             stamper.DrawBmpToBmp({document.qzImg->ShowBmp}, at, options.BrushOpacity, options.BrushMode);
             changed = United(changed, stamper.Reach(at));
         }
+        reach = United(reach, changed);
         ShowPart(document, changed);
-    }
-
-    TRect Area() const
-    {
-        TRect area;
-        for (const TPoint point : points.All())
-            area = United(area, stamper.Reach(point));
-        return area;
     }
 
     const TCursorId Cursor;
     bool dn = false;
     TStrokePoints points;
     TPoint place; // of the layer
+    TRect reach;  // of all stamps, in the picture
 };
 
 class TBrushTool : public TStrokeTool

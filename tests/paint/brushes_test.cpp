@@ -1,9 +1,11 @@
-// The brush list and the styles that the user makes.
+// The lists of brushes and gradients, and the styles that the user makes.
 
 #include "docwindow/window_test.h"
 #include "paint/brush_export.h"
 #include "paint/brush_list.h"
 #include "paint/brush_style.h"
+#include "paint/gradient_list.h"
+#include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/option_bar.h"
 
@@ -41,6 +43,47 @@ TEST_F(WindowTest, ChoosesABrushWithItsSettings)
     list->Drop();
     QTest::mousePress(list, Qt::LeftButton, {}, {-5, -5});
     EXPECT_FALSE(list->isVisible());
+}
+
+TEST_F(WindowTest, ListsTheUsersOwnBrushesWithTheirLatestSettings)
+{
+    const QString folder = UserDataPath() + "PenStyle/我的/";
+    ASSERT_TRUE(QDir().mkpath(folder));
+    ASSERT_TRUE(SaveBrushSheet(TBitmap(300, 100, 32), true, folder + "甲.pen"));
+    ASSERT_TRUE(ReplaceFile(folder + "坏.pen", "no picture"));
+    ASSERT_TRUE(ReplaceFile(folder + "PenBrush.ini", "[甲.pen]\nPenWidth=100\nSpace=10\nRevoleSpace=30\n"));
+    ASSERT_TRUE(ReplaceFile(folder + "PenBrush2.ini", "[甲.pen]\nSpace=50\nDefWidth=40\nDefHeight=40\n"));
+    auto* const list = main.findChild<TBrushList*>();
+    list->TakeCategory("我的");
+    ASSERT_EQ(list->count(), 1);
+    const TToolOptions now = main.ToolOptions();
+    EXPECT_EQ(now.BrushName, ">甲");
+    EXPECT_EQ(now.BrushSpacing, 50);
+    EXPECT_EQ(now.BrushAngleText, "30度");
+    EXPECT_EQ(now.BrushAngle, 30);
+    EXPECT_EQ(BrushStamper(now).nOldPenBmp.Box(), (TRect{0, 0, 120, 40}));
+}
+
+TEST_F(WindowTest, ChoosesAGradientFromEitherList)
+{
+    const std::vector<TGradient> stored = StoredGradients();
+    const auto first = [&] { return main.ToolOptions().Gradient.value().front().Color; };
+    auto* const box = main.OptionBar().Control<QComboBox>("OpnCB5");
+    ASSERT_EQ(box->count(), stored.size() + 2);
+    EXPECT_EQ(first(), stored[0][0].Color);
+    box->setCurrentIndex(1);
+    EXPECT_FALSE(main.ToolOptions().Gradient);
+
+    UseColorLV(main);
+    main.SetToolCode(17);
+    auto* const list = main.findChild<QListWidget*>("ColorLV");
+    QTest::mouseClick(box, Qt::LeftButton);
+    ASSERT_TRUE(list->isVisible());
+    EXPECT_EQ(list->currentRow(), 1);
+    list->setCurrentRow(4);
+    QTest::keyClick(list, Qt::Key_Return);
+    EXPECT_FALSE(list->isVisible());
+    EXPECT_EQ(first(), stored[2][0].Color);
 }
 
 TEST_F(WindowTest, MakesABrushOfThePicture)

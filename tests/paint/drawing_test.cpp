@@ -5,6 +5,7 @@
 #include "paint/gradients.h"
 #include "paint/marks.h"
 #include "paint/stroke.h"
+#include "platform/settings.h"
 
 #include <QTemporaryDir>
 
@@ -179,23 +180,15 @@ TEST(Fill, CoversWhatIsAlikeOrEqual)
     EXPECT_EQ(filled(options), 0);
 }
 
-TEST(Fill, IsWeightedByTheSelection)
+TEST(Fill, LeavesHalfClearPixelsBeyondItsAreaAlone)
 {
-    for (const bool exact : {true, false}) {
-        TToolOptions options;
-        options.FillSmooth = !exact;
-        TPlanes planes;
-        planes.Select(51);
-        for (int y = 0; y < 30; ++y) {
-            planes.alpha.Row(y)[30] = 100;
-            for (int x = 20; x < 40; ++x)
-                planes.colors.Pixels(y)[x] = {9, 9, 9};
-        }
-        Fill(planes.Paint(), {2, 2}, options);
-        EXPECT_THAT(planes.At(2, 2), ElementsAre(204, 204, 204, 255)) << exact;
-        // Beyond the filled area also half-clear pixels keep their colour.
-        EXPECT_THAT(planes.At(30, 12), ElementsAre(9, 9, 9, 100)) << exact;
-    }
+    TPlanes planes;
+    planes.Select(51);
+    planes.alpha.Fill(100);
+    for (int y = 0; y < 30; ++y)
+        std::fill_n(planes.colors.Pixels(y) + 20, 20, TPixel{9, 9, 9});
+    Fill(planes.Paint(), {2, 2}, {});
+    EXPECT_THAT(planes.At(30, 12), ElementsAre(9, 9, 9, 100));
 }
 
 TEST(Gradient, BeginsWhereItsToolSays)
@@ -224,6 +217,58 @@ TEST(Gradient, BeginsWhereItsToolSays)
             DrawBoxGradient(planes.Paint(), c.from, c.to, options);
             EXPECT_GT(planes.At(c.first.x, c.first.y)[reversed ? 2 : 0], 225) << &c - cases;
         }
+    }
+}
+
+TEST(Gradient, KeepsTheLengthsOfItsTransitionsWhenReversed)
+{
+    TPlanes planes;
+    TToolOptions options;
+    options.ToolCode = gtAcross;
+    options.Gradient = {{0x0000FF, 0, 0.2}, {0x00FF00, 0, 0.8}, {0xFF0000}};
+    options.GradientReversed = true;
+    DrawBoxGradient(planes.Paint(), {0, 0}, {40, 30}, options);
+    EXPECT_THAT(planes.At(0, 9), ElementsAre(0, 0, 255, 255));
+    EXPECT_THAT(planes.At(32, 9), ElementsAre(0, 255, 0, 255));
+    EXPECT_THAT(planes.At(39, 9), ElementsAre(255, 0, 0, 255));
+}
+
+// Black through a half selection onto white of three alphas: each tool has its own formula.
+TEST(Painting, MixesThroughTheSelectionByTheFormulaOfItsTool)
+{
+    TToolOptions smooth, exact;
+    smooth.BackColor = clBlack;
+    smooth.ToolCode = gtAcross;
+    exact.FillSmooth = false;
+    const struct
+    {
+        std::function<void(const TPaintPlanes&)> paint;
+        std::vector<int> results; // grey and alpha for the alphas 0, 100 and 255
+    } cases[] = {
+        {[&](auto& planes) {
+             Fill(planes, {5, 5}, exact);
+         },
+         {0, 128, 50, 178, 127, 255}},
+        {[&](auto& planes) {
+             Fill(planes, {5, 5}, smooth);
+         },
+         {0, 128, 84, 178, 127, 255}},
+        {[&](auto& planes) {
+             DrawBoxGradient(planes, {0, 0}, {40, 30}, smooth);
+         },
+         {0, 128, 84, 178, 127, 255}},
+        {[&](auto& planes) { DrawLineGradient(planes, {}, {}, {}, smooth); }, {0, 128, 84, 228, 127, 255}},
+    };
+    for (const auto& c : cases) {
+        std::vector<int> results;
+        for (const uint8_t alpha : {0, 100, 255}) {
+            TPlanes planes;
+            planes.alpha.Fill(alpha);
+            planes.Select(128);
+            c.paint(planes.Paint());
+            results.insert(results.end(), {planes.At(20, 15)[0], planes.At(20, 15)[3]});
+        }
+        EXPECT_EQ(results, c.results) << &c - cases;
     }
 }
 
@@ -282,4 +327,6 @@ TEST(Gradient, ListsAreReadWithCare)
     EXPECT_TRUE(gradients[1].empty());
     EXPECT_TRUE(gradients[2].empty());
     EXPECT_TRUE(ReadGradients("/nowhere.ini").empty());
+    ASSERT_TRUE(IniWriteInt("3", "Count", 2000000000, file.fileName()));
+    EXPECT_TRUE(ReadGradients(file.fileName()).empty());
 }

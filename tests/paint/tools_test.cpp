@@ -1,6 +1,7 @@
 #include "docwindow/history.h"
 #include "docwindow/window_test.h"
-#include "shell/layers_palette.h"
+#include "model/blend.h"
+#include "model/selection.h"
 #include "shell/mask_thumbnail.h"
 #include "shell/option_bar.h"
 #include "shell/toolbox.h"
@@ -22,6 +23,7 @@ protected:
         for (int y = 0; y < 100; ++y)
             for (int x = 0; x < 200; ++x)
                 layer.mark8.Row(y)[x] = x < 100 ? 255 : 120;
+        img->UpdateShowBmp();
     }
 
     void UseMask()
@@ -122,8 +124,9 @@ TEST_F(PaintTools, ChangeTheirTargetInOneStepThatUndoTakesBack)
 
 TEST_F(PaintTools, PaintStraightFromTheLastPressWithShift)
 {
-    main.SetToolCode(9);
+    main.SetToolCode(18); // of any tool
     Drag({20, 50}, {22, 52});
+    main.Tools().SetForeColor(0x2040C0);
     main.SetToolCode(21);
     const int steps = Steps();
     Press(80, 50, Qt::ShiftModifier);
@@ -136,6 +139,93 @@ TEST_F(PaintTools, PaintStraightFromTheLastPressWithShift)
     EXPECT_NE(img->Layers[0].Data.Pixel(90, 50), paint);
 }
 
+TEST_F(PaintTools, KeepOnlyTheRectangleOfAStroke)
+{
+    main.SetToolCode(21);
+    Drag({40, 50}, {60, 50});
+    const qint64 size = QFileInfo(document->History().HistoryList.back().file.Path()).size();
+    EXPECT_GE(size, 28 * 8 * 4);
+    EXPECT_LE(size, 40 * 16 * 4);
+
+    Drag({-60, 50}, {-40, 50}); // misses the layer
+    document->UnDoHistory();
+    EXPECT_EQ(Steps(), 1);
+}
+
+// Also where a part of the picture would round or scatter in its own way.
+TEST_F(PaintTools, LeaveTheCompositeAsAWholeRefreshMakesIt)
+{
+    img->Layers[0].Transparency = 0.3;
+    img->Layers[0].lx = -20;
+    img->Layers[0].ly = 15;
+    main.SetToolCode(21);
+    for (const uint8_t mode : {bmNormal, bmDissolve}) {
+        img->Layers[0].Data.FillColor(clBlack);
+        img->Layers[0].AC = mode;
+        document->RefreshAll();
+        Drag({50, 5}, {120, 60}); // begins beside the layer
+        const QString shown = Fingerprint(img->ShowBmp);
+        img->UpdateShowBmp();
+        EXPECT_EQ(shown, Fingerprint(img->ShowBmp)) << int(mode);
+    }
+}
+
+TEST_F(PaintTools, ChangeNothingAtAReleaseAfterAnotherToolWasChosen)
+{
+    const auto before = Planes();
+    const QString shown = Fingerprint(img->ShowBmp);
+    for (const int tool : {8, 10, 13, 15, 17, 21, 27, 62}) {
+        main.SetToolCode(tool);
+        Press(20, 20);
+        Move(60, 40);
+        main.SetToolCode(tool == 21 ? 15 : 21);
+        Move(70, 50);
+        Release(70, 50);
+        EXPECT_EQ(Steps(), 0) << tool;
+        EXPECT_EQ(Planes(), before) << tool;
+        EXPECT_EQ(Fingerprint(img->ShowBmp), shown) << tool;
+    }
+}
+
+TEST_F(PaintTools, HoldShapesToLinesAndSquaresWithShift)
+{
+    const struct
+    {
+        int tool;
+        TPoint to;
+        TRect painted;
+    } cases[] = {
+        {9, {90, 30}, {50, 20, 90, 21}}, // 14 degrees: level
+        {9, {85, 40}, {50, 20, 70, 40}}, // 30: slanting
+        {9, {80, 50}, {50, 20, 51, 50}}, // 45: upright
+        {12, {80, 5}, {50, 20, 80, 50}}, // to the right is down
+        {17, {35, 60}, {35, 5, 50, 20}}, // to the left is up
+    };
+    main.OptionBar().Control<QCheckBox>("opnCK9")->setChecked(false);
+    for (const auto& c : cases) {
+        img->Layers[0].mark8.Fill(0);
+        main.SetToolCode(c.tool);
+        Drag({50, 20}, c.to, Qt::ShiftModifier);
+        EXPECT_EQ(SelectedBox(img->Layers[0].mark8), c.painted) << &c - cases;
+    }
+}
+
+TEST_F(PaintTools, CompleteAPolygonOnAMaskAtItsHundredthCorner)
+{
+    UseMask();
+    const auto before = Planes();
+    main.SetToolCode(13);
+    Drag({5, 50}, {10, 10});
+    for (int corner = 3; corner <= 100; ++corner) {
+        ASSERT_EQ(Steps(), 0) << corner;
+        Drag({10 + corner, 10}, {10 + corner, 10 + corner % 2 * 70});
+    }
+    EXPECT_EQ(Steps(), 1);
+    EXPECT_NE(Planes()[2], before[2]);
+    document->UnDoHistory();
+    EXPECT_EQ(Planes(), before);
+}
+
 TEST_F(PaintTools, DropAnOpenPolygonWhenAnotherToolBegins)
 {
     main.SetToolCode(13);
@@ -143,7 +233,6 @@ TEST_F(PaintTools, DropAnOpenPolygonWhenAnotherToolBegins)
     Press(60, 60);
     Release(60, 60);
     EXPECT_TRUE(document->Busy());
-    const auto before = Planes();
     main.SetToolCode(21);
     Move(90, 90);
     Press(90, 90);
