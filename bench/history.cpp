@@ -9,7 +9,7 @@ static void RecordSmallRectangle(benchmark::State& state)
     img.CreatePicLayers(true, clWhite, 24, 6000, 4000);
     kvimage::TDocHistory history(img);
     InCopies(state, 1, [&] {
-        history.AddLayerChangeHistory("画笔", 0, {2900, 1900, 3099, 2099}, true, true, true, true);
+        history.AddLayerChangeHistory("画笔", 0, {2900, 1900, 200, 200}, true, true, true, true);
     });
 }
 BENCHMARK(RecordSmallRectangle)->Unit(benchmark::kMillisecond);

@@ -103,13 +103,13 @@ void TForm2::AddLayerDelMaskHistory(const QString& nName, int nLayerID)
     if (qzImg->Layers[nLayerID].UseMark)
         Record(*this, hkDeleteMask, nName, {nLayerID});
 }
-void TForm2::AddLayerChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct,
+void TForm2::AddLayerChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct,
                                    bool UseData, bool UseMask8, bool UseMark)
 {
     Record(*this, &TDocHistory::AddLayerChangeHistory, nName, nLayerID, nRct, nUseRct, UseData, UseMask8,
            UseMark);
 }
-void TForm2::AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct)
+void TForm2::AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct)
 {
     Record(*this, &TDocHistory::AddLayerMaskChangeHistory, nName, nLayerID, nRct, nUseRct);
 }

@@ -80,7 +80,7 @@ public:
     TDocHistory& History() const;
     void UnDoHistory();
     void ReDoHistory();
-    void AddLayerChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct,
+    void AddLayerChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct,
                                bool UseData, bool UseMask8, bool UseMark);
     void AddLayerStyleChangeHistory(const QString& nName, int nLayerID);
     void AddMulLayerStyleChangeHistory(const QString& nName, const std::vector<int>& nLayerIDS);
@@ -92,7 +92,7 @@ public:
     void AddLayerNameChangeHistory(const QString& nName, int nLayerID);
     void AddLayerAcModeChangeHistory(const QString& nName, int nLayerID);
     void AddLayerTMChangeHistory(const QString& nName, int nLayerID);
-    void AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct);
+    void AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct);
     void AddLayerAddMaskHistory(const QString& nName, int nLayerID);
     void AddLayerDelMaskHistory(const QString& nName, int nLayerID);
     void AddFileChangeHistory(const QString& nName); // the whole document

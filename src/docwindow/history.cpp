@@ -28,7 +28,7 @@ void TDocHistory::ClearHistoryLastPart()
 }
 
 void TDocHistory::Record(TDocHistoryKind kind, const QString& name, const std::vector<int>& layers,
-                         unsigned parts, const TRect& area)
+                         unsigned parts, const QRegion& area)
 {
     ClearHistoryLastPart();
     updateHistoryList();

@@ -6,6 +6,8 @@
 #include "formats/snapshot.h"
 #include "platform/files.h"
 
+#include <QRegion>
+
 namespace kvimage
 {
 enum TDocHistoryKind
@@ -41,7 +43,7 @@ struct TDocHistoryItem
     QString name;
     std::vector<int> layers; // which it changes, adds or deletes; of a new order where the layer was and is
     unsigned parts = 0;      // TLayerPart of those that it changes
-    TRect area;              // of their bitmaps; empty for all
+    QRegion area;            // of their bitmaps; empty for all
 
     // The other side. The bitmaps are in the file.
     std::vector<TqzLayer> records;
@@ -79,9 +81,9 @@ public:
     // Moves of the same layers, or of the selection, in a row are one step.
     void AddMove(TDocHistoryKind kind, const QString& nName, const std::vector<int>& nLayerIDS = {});
     // Some kinds need to know more.
-    void AddLayerChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct,
+    void AddLayerChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct,
                                bool UseData, bool UseMask8, bool UseMark);
-    void AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct);
+    void AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct);
     void AddLayerMoveHistory(const QString& nName, int nLayerID, bool UseGroup);
     void AddLayerSwapHistory(const QString& nName, int nLayerID1, int nLayerID2, int nCurrID);
 
@@ -89,7 +91,7 @@ private:
     TqzImageVcl& img;
 
     void Record(TDocHistoryKind kind, const QString& name, const std::vector<int>& layers, unsigned parts,
-                const TRect& area = {});
+                const QRegion& area = {});
     void updateHistoryList();
     void ClearHistoryLastPart();
 
@@ -101,6 +103,7 @@ private:
     bool Exchange(TDocHistoryItem& item);
     void ExchangeDocument(TDocHistoryItem& item);
     void ExchangeLayers(TDocHistoryItem& item);
+    void ExchangeArea(TDocHistoryItem& item);
     void ExchangeOrder(TDocHistoryItem& item);
     void ExchangeSelection(TDocHistoryItem& item);
     void TakeOut(TDocHistoryItem& item); // layers that are in the document

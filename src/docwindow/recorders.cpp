@@ -61,13 +61,7 @@ void TDocHistory::AddMove(TDocHistoryKind kind, const QString& nName, const std:
         Add(kind, nName, nLayerIDS);
 }
 
-// The area includes its right and bottom edge.
-static TRect AreaOf(const TRect& rct, bool use)
-{
-    return use ? TRect{rct.left, rct.top, rct.right + 1, rct.bottom + 1} : TRect{};
-}
-
-void TDocHistory::AddLayerChangeHistory(const QString& nName, int nLayerID, const TRect& nRct, bool nUseRct,
+void TDocHistory::AddLayerChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct,
                                         bool UseData, bool UseMask8, bool UseMark)
 {
     const TqzLayer& layer = img.Layers[nLayerID];
@@ -77,17 +71,17 @@ void TDocHistory::AddLayerChangeHistory(const QString& nName, int nLayerID, cons
         Record(hkText, nName, {nLayerID}, PartsOf(hkText) | drawn | UseMark * lpMask);
         return;
     }
-    const TRect area = AreaOf(nRct, nUseRct);
-    const bool mask = UseMark && (layer.UseMark || area.Empty());
+    const QRegion area = nUseRct ? nRct : QRegion();
+    const bool mask = UseMark && (layer.UseMark || area.isEmpty());
     Record(hkLayer, nName, {nLayerID},
            PartsOf(hkLayer) | UseData * lpColors | UseMask8 * lpAlpha | mask * lpMask, area);
 }
 
-void TDocHistory::AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const TRect& nRct,
+void TDocHistory::AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct,
                                             bool nUseRct)
 {
     if (img.Layers[nLayerID].UseMark)
-        Record(hkMask, nName, {nLayerID}, lpMask, AreaOf(nRct, nUseRct));
+        Record(hkMask, nName, {nLayerID}, lpMask, nUseRct ? nRct : QRegion());
     else
         Add(hkAddMask, nName, {nLayerID});
 }

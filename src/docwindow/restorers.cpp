@@ -22,19 +22,44 @@ static std::vector<TBitmap*> PlanesOf(TDocHistoryItem& item)
     return planes;
 }
 
-static TRect Inside(const TBitmap& plane, const TRect& area)
+namespace
 {
-    return Intersection(area, plane.Box());
+// A rectangle of a step's area on one plane of its layer.
+struct TPiece
+{
+    TBitmap& plane;
+    TRect box;
+
+    TBitmap Blank() const { return TBitmap::Raw(box.Width(), box.Height(), plane.Bits()); }
+    bool Fits(const TBitmap& part) const
+    {
+        return part.Width() == box.Width() && part.Height() == box.Height() && part.Bits() == plane.Bits();
+    }
+    // Each of its rows next to that of a bitmap that fits.
+    template <class F> void WithRows(TBitmap& part, F&& work) const
+    {
+        const int bytes = plane.Bits() / 8;
+        for (int y = box.top; y < box.bottom; ++y)
+            work(plane.Row(y) + box.left * bytes, plane.Row(y) + box.right * bytes, part.Row(y - box.top));
+    }
+};
 }
 
-// Each row of the area next to that of a bitmap which is as large as it.
-template <class F> static void WithRows(TBitmap& plane, const TRect& inside, TBitmap& part, F&& work)
+static std::vector<TPiece> PiecesOf(const TDocHistoryItem& item, TqzImageVcl& img)
 {
-    const int bytes = plane.Bits() / 8;
-    for (int y = inside.top; y < inside.bottom; ++y) {
-        uint8_t* const row = plane.Row(y);
-        work(row + inside.left * bytes, row + inside.right * bytes, part.Row(y - inside.top));
-    }
+    std::vector<TPiece> pieces;
+    for (TBitmap* plane : PlanesOf(img.Layers[item.layers[0]], item.parts))
+        for (const QRect& box : item.area& QRect(0, 0, plane->Width(), plane->Height()))
+            pieces.push_back({*plane, {box.left(), box.top(), box.right() + 1, box.bottom() + 1}});
+    return pieces;
+}
+
+static std::vector<TBitmap*> PlanesOf(std::vector<TBitmap>& bitmaps)
+{
+    std::vector<TBitmap*> planes;
+    for (TBitmap& bitmap : bitmaps)
+        planes.push_back(&bitmap);
+    return planes;
 }
 
 void TDocHistory::SavePlanes(TDocHistoryItem& item, const std::vector<TBitmap*>& planes) const
@@ -80,7 +105,6 @@ void TDocHistory::Keep(TDocHistoryItem& item)
 void TDocHistory::KeepLayers(TDocHistoryItem& item)
 {
     std::vector<TBitmap*> planes;
-    std::vector<TBitmap> cut;
     for (const int i : item.layers) {
         Require(i >= 0 && i < img.LayerCount);
         TqzLayer& layer = img.Layers[i];
@@ -88,16 +112,14 @@ void TDocHistory::KeepLayers(TDocHistoryItem& item)
         for (TBitmap* plane : PlanesOf(layer, PartsOf(item, layer)))
             planes.push_back(plane);
     }
-    if (!item.area.Empty()) {
-        for (TBitmap* plane : planes) {
-            const TRect inside = Inside(*plane, item.area);
-            cut.push_back(TBitmap::Raw(inside.Width(), inside.Height(), plane->Bits()));
-            WithRows(*plane, inside, cut.back(), std::copy<uint8_t*, uint8_t*>);
-        }
-        for (std::size_t i = 0; i < planes.size(); ++i)
-            planes[i] = &cut[i];
+    if (item.area.isEmpty()) {
+        SavePlanes(item, planes);
+        return;
     }
-    SavePlanes(item, planes);
+    std::vector<TBitmap> parts;
+    for (const TPiece& piece : PiecesOf(item, img))
+        piece.WithRows(parts.emplace_back(piece.Blank()), std::copy<uint8_t*, uint8_t*>);
+    SavePlanes(item, PlanesOf(parts));
 }
 
 bool TDocHistory::Exchange(TDocHistoryItem& item)
@@ -109,6 +131,8 @@ bool TDocHistory::Exchange(TDocHistoryItem& item)
             ExchangeOrder(item);
         else if (item.OfSelection())
             ExchangeSelection(item);
+        else if (!item.area.isEmpty())
+            ExchangeArea(item);
         else if (!item.ChangesStack())
             ExchangeLayers(item);
         else if (item.records.empty())
@@ -138,28 +162,27 @@ void TDocHistory::ExchangeLayers(TDocHistoryItem& item)
         Require(i < img.LayerCount);
     const std::vector<TBitmap*> planes = PlanesOf(item);
     LoadPlanes(item, planes);
-    unsigned parts = lpAll;
-    if (!item.area.Empty()) {
-        const std::vector<TBitmap*> whole = PlanesOf(img.Layers[item.layers[0]], item.parts);
-        for (std::size_t i = 0; i < whole.size(); ++i) {
-            const TRect inside = Inside(*whole[i], item.area);
-            Require(planes[i]->Box() == TRect{0, 0, inside.Width(), inside.Height()} &&
-                    planes[i]->Bits() == whole[i]->Bits());
-        }
-        for (std::size_t i = 0; i < whole.size(); ++i)
-            WithRows(*whole[i], Inside(*whole[i], item.area), *planes[i],
-                     std::swap_ranges<uint8_t*, uint8_t*>);
-        parts = ~Bitmaps;
-    }
     // From here on nothing can fail.
     for (std::size_t i = 0; i < item.layers.size(); ++i)
-        ExchangeParts(img.Layers[item.layers[i]], item.records[i], PartsOf(item, item.records[i]) & parts);
+        ExchangeParts(img.Layers[item.layers[i]], item.records[i], PartsOf(item, item.records[i]));
     if (item.kind == hkCanvas) {
         std::swap(img.PicWidth, item.canvas.width);
         std::swap(img.PicHeight, item.canvas.height);
     }
     SavePlanes(item, planes);
     Clear(planes);
+}
+
+void TDocHistory::ExchangeArea(TDocHistoryItem& item)
+{
+    Require(item.layers[0] < img.LayerCount);
+    const std::vector<TPiece> pieces = PiecesOf(item, img);
+    std::vector<TBitmap> parts = item.planes.Load(img.Threads());
+    Require(std::ranges::equal(pieces, parts, &TPiece::Fits));
+    for (std::size_t i = 0; i < pieces.size(); ++i)
+        pieces[i].WithRows(parts[i], std::swap_ranges<uint8_t*, uint8_t*>);
+    ExchangeParts(img.Layers[item.layers[0]], item.records[0], item.parts & ~Bitmaps);
+    SavePlanes(item, PlanesOf(parts));
 }
 
 void TDocHistory::ExchangeOrder(TDocHistoryItem& item)

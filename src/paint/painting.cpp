@@ -20,20 +20,18 @@ TPoint LayerPlace(const TForm2& document)
     return {frame.left, frame.top};
 }
 
-void RecordPainting(TForm2& document, const QString& name, const TRect& area)
+void RecordPainting(TForm2& document, const QString& name, const QRegion& area)
 {
     const int layer = document.qzImg->CurrID;
-    // Here the last pixel belongs to the rectangle.
-    const TRect last{area.left, area.top, area.right - 1, area.bottom - 1};
     if (!PaintsOnMask(document)) {
-        document.AddLayerChangeHistory(name, layer, last, !area.Empty(), true, true, false);
+        document.AddLayerChangeHistory(name, layer, area, !area.isEmpty(), true, true, false);
         return;
     }
     // A mask that is smaller than its layer reads as white beyond its edge.
     const TRect frame = LayerFrame(*document.qzImg, layer);
     TBitmap& mask = document.qzImg->Layers[layer].Mark;
     mask.SetSize(std::max(mask.Width(), frame.Width()), std::max(mask.Height(), frame.Height()));
-    document.AddLayerMaskChangeHistory(name, layer, last, !area.Empty());
+    document.AddLayerMaskChangeHistory(name, layer, area, !area.isEmpty());
 }
 
 // They reach beyond what was painted.
@@ -44,11 +42,11 @@ static bool HasEffects(const TLayerStyleSet& style)
            style.nShadeAdd || style.nDesignAdd || style.nColorAdd;
 }
 
-void ShowPainted(TForm2& document, const TRect& area)
+void ShowPainted(TForm2& document, const QRegion& area)
 {
     TqzImageVcl& img = *document.qzImg;
     const int layer = img.CurrID;
-    const bool whole = area.Empty() || HasEffects(img.Layers[layer]);
+    const bool whole = area.isEmpty() || HasEffects(img.Layers[layer]);
     document.docchanged = true;
     if (whole && !PaintsOnMask(document)) {
         document.UpdateLayerChange(layer);
@@ -57,7 +55,7 @@ void ShowPainted(TForm2& document, const TRect& area)
     if (whole) {
         document.RefreshAll();
     } else {
-        UpdateShowBmpRows(img, area.top, area.bottom);
+        UpdateShowBmpRows(img, area.boundingRect().top(), area.boundingRect().bottom() + 1);
         document.View().Refresh();
         document.Main.UpdateZoomBmp();
     }
@@ -66,7 +64,7 @@ void ShowPainted(TForm2& document, const TRect& area)
     document.Main.updateLayerInfo(layer);
 }
 
-void PaintLayer(TForm2& document, const QString& name, const TRect& area,
+void PaintLayer(TForm2& document, const QString& name, const QRegion& area,
                 const std::function<void(const TPaintPlanes& planes)>& draw)
 {
     const TWorking working(document.Main, "正在处理图像...");
@@ -79,7 +77,7 @@ void PaintLayer(TForm2& document, const QString& name, const TRect& area,
         draw({layer.Mark, nullptr, sel, place, img.Threads()});
     else
         draw({layer.Data, &layer.mark8, sel, place, img.Threads()});
-    ShowPainted(document, area.Moved(place.x, place.y));
+    ShowPainted(document, area.translated(place.x, place.y));
 }
 
 void ShowPart(TForm2& document, const TRect& part)

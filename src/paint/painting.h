@@ -4,8 +4,15 @@
 #include "docwindow/tool.h"
 #include "paint/planes.h"
 
+#include <QRegion>
+
 namespace kvimage
 {
+inline QRect QtRect(const TRect& box)
+{
+    return {box.left, box.top, box.Width(), box.Height()};
+}
+
 // Tools paint on the current layer, or on its mask while the mask's thumbnail is open.
 bool PaintsOnMask(const TForm2& document);
 
@@ -13,12 +20,12 @@ TPoint LayerPlace(const TForm2& document);
 
 // Records the step, lets `draw` change the planes and shows the result. Only the area changes; an empty one
 // stands for the whole layer.
-void PaintLayer(TForm2& document, const QString& name, const TRect& area,
+void PaintLayer(TForm2& document, const QString& name, const QRegion& area,
                 const std::function<void(const TPaintPlanes& planes)>& draw);
 
 // The first half of it, for a mask that is drawn on during the drag, and the second.
-void RecordPainting(TForm2& document, const QString& name, const TRect& area);
-void ShowPainted(TForm2& document, const TRect& area); // in the picture
+void RecordPainting(TForm2& document, const QString& name, const QRegion& area);
+void ShowPainted(TForm2& document, const QRegion& area); // in the picture
 
 // Shows a part of the composite, in picture coordinates.
 void ShowPart(TForm2& document, const TRect& part);

@@ -43,7 +43,7 @@ void DrawOnLayer(TForm2& document, const QString& name, const TMark& mark, const
 {
     const TPoint place = LayerPlace(document);
     const TMark drawn = mark.Moved(-place.x, -place.y);
-    PaintLayer(document, name, drawn.Area(options.LineWidth),
+    PaintLayer(document, name, QtRect(drawn.Area(options.LineWidth)),
                [&](const TPaintPlanes& planes) { DrawMark(planes, drawn, options); });
 }
 
@@ -204,7 +204,7 @@ protected:
         const TPoint place = LayerPlace(document);
         const TMark line = mark.Moved(-place.x, -place.y);
         PaintLayer(
-            document, "直线", ArrowArea(line.Points[0], line.Points[1], options),
+            document, "直线", QtRect(ArrowArea(line.Points[0], line.Points[1], options)),
             [&](const TPaintPlanes& planes) { DrawArrow(planes, line.Points[0], line.Points[1], options); });
     }
 };

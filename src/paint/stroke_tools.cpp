@@ -17,6 +17,24 @@ namespace kvimage
 {
 namespace
 {
+// What the stamps of a stroke may touch. A long slanting one leaves most of its rectangle alone.
+class TReach
+{
+public:
+    void Add(const TRect& stamp)
+    {
+        constexpr int Last = 63; // pixel of a tile
+        box |= QtRect(stamp);
+        tiles += QRect(QPoint(stamp.left & ~Last, stamp.top & ~Last),
+                       QPoint(stamp.right | Last, stamp.bottom | Last));
+    }
+    QRegion Area() const { return tiles & box; }
+
+private:
+    QRect box;
+    QRegion tiles;
+};
+
 class TStrokeTool : public TTool
 {
 public:
@@ -45,11 +63,16 @@ public:
             return;
         stamper.Restart();
         const bool onmask = PaintsOnMask(document);
-        PaintLayer(document, StepName(document, onmask), reach.Moved(-place.x, -place.y),
-                   [&](const TPaintPlanes& planes) {
-                       Along(points.All(), stamper.Spacing(event.Options.BrushSpacing),
-                             [&](TPoint at) { Stamp(planes, at, event.Options, onmask); });
-                   });
+        // Not always where the drag showed them: a full list of points ends in a straight line.
+        std::vector<TPoint> stamps;
+        Along(points.All(), stamper.Spacing(event.Options.BrushSpacing), [&](TPoint at) {
+            stamps.push_back(at);
+            reach.Add(stamper.Reach(at));
+        });
+        PaintLayer(document, StepName(document, onmask), reach.Area(), [&](const TPaintPlanes& planes) {
+            for (const TPoint at : stamps)
+                Stamp(planes, at, event.Options, onmask);
+        });
         stamper = {};
     }
 
@@ -110,9 +133,9 @@ private:
         for (const TPoint point : added) {
             const TPoint at{point.x + place.x, point.y + place.y};
             stamper.DrawBmpToBmp({document.qzImg->ShowBmp}, at, options.BrushOpacity, options.BrushMode);
+            reach.Add(stamper.Reach(point));
             changed = United(changed, stamper.Reach(at));
         }
-        reach = United(reach, changed);
         ShowPart(document, changed);
     }
 
@@ -120,7 +143,7 @@ private:
     bool dn = false;
     TStrokePoints points;
     TPoint place; // of the layer
-    TRect reach;  // of all stamps, in the picture
+    TReach reach;
 };
 
 class TBrushTool : public TStrokeTool

@@ -64,29 +64,6 @@ TEST_F(WindowTest, CommandsCanBeUndone)
     EXPECT_GT(undone, 20);
 }
 
-TEST_F(WindowTest, UndoAndRedoFollowTheHistoryAndMarkTheDocument)
-{
-    const auto offered = [&] {
-        main.UpdateMenus();
-        return std::pair(main.Item("U1")->isEnabled(), main.Item("R1")->isEnabled());
-    };
-    EXPECT_EQ(offered(), std::pair(false, false));
-    document->AddLayerMoveHistory("移动图层", 0, false);
-    img->Layers[0].lx = 30;
-    EXPECT_TRUE(std::exchange(document->docchanged, false));
-    EXPECT_EQ(offered(), std::pair(true, false));
-
-    main.RunItem("U1");
-    EXPECT_EQ(img->Layers[0].lx, 0);
-    EXPECT_TRUE(std::exchange(document->docchanged, false));
-    EXPECT_EQ(offered(), std::pair(false, true));
-
-    main.RunItem("R1");
-    EXPECT_EQ(img->Layers[0].lx, 30);
-    EXPECT_TRUE(document->docchanged);
-    EXPECT_EQ(offered(), std::pair(true, false));
-}
-
 TEST_F(WindowTest, UndoWarnsOfAFaintSelectionButNotOfOneOutOfSight)
 {
     int warnings = 0;

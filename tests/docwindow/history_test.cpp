@@ -67,7 +67,7 @@ const TChange Changes[] = {
      }},
     {"a rectangle that reaches over the edge",
      [](TDocHistory& history, TqzImageVcl& img) {
-         history.AddLayerChangeHistory("画笔", Find(img, "背景图层"), {50, 30, 70, 35}, true, true, true,
+         history.AddLayerChangeHistory("画笔", Find(img, "背景图层"), {50, 30, 21, 6}, true, true, true,
                                        true);
      },
      [](TqzImageVcl& img) {
@@ -120,10 +120,12 @@ const TChange Changes[] = {
      [](TqzImageVcl& img) { img.Layers[0].AC = 9; }},
     {"a mask",
      [](TDocHistory& history, TqzImageVcl& img) {
-         history.AddLayerMaskChangeHistory("蒙板", Find(img, "曲线调整 1"), {3, 4, 9, 9}, true);
+         history.AddLayerMaskChangeHistory("蒙板", Find(img, "曲线调整 1"),
+                                           QRegion(3, 4, 7, 6) + QRegion(20, 8, 5, 5), true);
      },
      [](TqzImageVcl& img) {
          Scribble(img.Layers[Find(img, "曲线调整 1")].Mark, {3, 4, 10, 10});
+         Scribble(img.Layers[Find(img, "曲线调整 1")].Mark, {20, 8, 25, 13});
      }},
     {"a new mask",
      [](TDocHistory& history, TqzImageVcl& img) {

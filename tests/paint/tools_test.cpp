@@ -147,6 +147,19 @@ TEST_F(PaintTools, KeepOnlyTheRectangleOfAStroke)
     EXPECT_GE(size, 28 * 8 * 4);
     EXPECT_LE(size, 40 * 16 * 4);
 
+    // Of a long slanting one not even that.
+    img->CreatePicLayers(true, clWhite, 24, 1000, 1000);
+    const auto before = Planes();
+    Press(5, 5);
+    Release(5, 5);
+    document->UnDoHistory();
+    Press(990, 990, Qt::ShiftModifier);
+    Release(990, 990);
+    EXPECT_NE(Planes(), before);
+    EXPECT_LT(QFileInfo(document->History().HistoryList.back().file.Path()).size(), 1000 * 1000);
+    document->UnDoHistory();
+    EXPECT_EQ(Planes(), before);
+
     Drag({-60, 50}, {-40, 50}); // misses the layer
     document->UnDoHistory();
     EXPECT_EQ(Steps(), 1);
