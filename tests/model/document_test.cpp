@@ -82,6 +82,15 @@ TEST(Document, CompositesTheSameInPartsAndOnAnyNumberOfThreads)
     EXPECT_EQ(Fingerprint(img->ShowBmp), whole);
 }
 
+TEST(Document, APartRoundsTheOpacityInItsOwnWay)
+{
+    const auto img = NewImage(2, 1);
+    Add(*img, "F(2,1,#000000,255)", 0, 0, bmNormal, 0.3);
+    ASSERT_TRUE(img->UpdateShowBmp() && img->UpdateShowBmpRect({1, 0, 2, 1}));
+    EXPECT_EQ(img->ShowBmp.Pixel(0, 0).r, 255 - 77);
+    EXPECT_EQ(img->ShowBmp.Pixel(1, 0).r, 255 - 76);
+}
+
 TEST(Document, DissolveScattersWithItsWeight)
 {
     const auto img = NewImage(100, 100);
