@@ -1,5 +1,6 @@
 #include "docwindow/history.h"
 #include "docwindow/state.h"
+#include "model/selection.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "ui/message.h"
@@ -130,16 +131,6 @@ void TForm2::AddLayerSwapHistory(const QString& nName, int nLayerID1, int nLayer
     Record(*this, &TDocHistory::AddLayerSwapHistory, nName, nLayerID1, nLayerID2, nCurrID);
 }
 
-// The outline itself does not tell: above 100 % it ends with the view.
-static bool LacksOutline(const TSelRgn& selection)
-{
-    const TBitmap& mask = selection.nRgn;
-    for (int y = 0; y < mask.Height(); ++y)
-        if (std::any_of(mask.Row(y), mask.Row(y) + mask.Width(), [](uint8_t value) { return value >= 128; }))
-            return false;
-    return selection.nSeled;
-}
-
 static void ShowLayers(TForm2& document, const TDocHistoryItem& step)
 {
     if (step.parts != lpPlace)
@@ -181,9 +172,10 @@ static void Restore(TForm2& document, const TDocHistoryItem* (TDocHistory::*way)
     }
     document.Main.RefHistoryEnabled();
     document.Main.SetStatus(0, "就绪");
+    const TSelRgn& selection = document.qzImg->SelRgn;
     if (!step)
         ShowMessage(&document, "载入记录文件失败！", QMessageBox::Critical);
-    else if (step->kind == hkSelection && LacksOutline(document.qzImg->SelRgn))
+    else if (step->kind == hkSelection && selection.nSeled && !HasOutline(selection))
         ShowMessage(&document, "提示：任何像素都不大于50%选择，选区边将不可见（但此时选区是存在的）。",
                     QMessageBox::Warning);
 }

@@ -37,12 +37,9 @@ void TMark::Draw(TCanvas& canvas) const
 
 TRect TMark::Area(int linewidth) const
 {
-    const auto [left, right] =
-        std::minmax_element(Points.begin(), Points.end(), [](TPoint a, TPoint b) { return a.x < b.x; });
-    const auto [top, bottom] =
-        std::minmax_element(Points.begin(), Points.end(), [](TPoint a, TPoint b) { return a.y < b.y; });
+    const TRect box = BoxAround(Points);
     const int margin = (Ring ? 5 : 1) * linewidth + 1;
-    return {left->x - margin, top->y - margin, right->x + margin + 1, bottom->y + margin + 1};
+    return {box.left - margin, box.top - margin, box.right + margin + 1, box.bottom + margin + 1};
 }
 
 TMark TMark::Moved(int dx, int dy) const
