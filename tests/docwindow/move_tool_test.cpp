@@ -62,6 +62,25 @@ TEST_F(MoveTool, LeavesLockedLayers)
     Drag({0, 0}, {9, 0});
     EXPECT_THAT(Lefts(), ElementsAre(0, 20, 80, 140));
     EXPECT_THAT(said, testing::StartsWith("图层位置已经被锁定"));
+
+    // The message takes the release; the borrowed tool is given back all the same.
+    main.SetToolCode(1);
+    Press(30, 30, Qt::ControlModifier);
+    QMouseEvent hover(QEvent::MouseMove, At(40, 40), At(40, 40), Qt::NoButton, Qt::NoButton,
+                      Qt::ControlModifier);
+    QCoreApplication::sendEvent(document->View().viewport(), &hover);
+    EXPECT_EQ(document->ToolCode(), 1);
+    Release(40, 40);
+}
+
+TEST_F(MoveTool, NudgesByArrowKeys)
+{
+    img->Layers[1].Data.FillColor(clBlack);
+    img->Layers[1].nLayerGroup = img->Layers[2].nLayerGroup = 5;
+    document->FormKeyDown(Qt::Key_Left, {});
+    document->FormKeyDown(Qt::Key_Left, {});
+    EXPECT_THAT(Lefts(), ElementsAre(0, 18, 78, 140));
+    EXPECT_EQ(img->View.bitmap.Color(18, 30), clBlack);
 }
 
 TEST_F(MoveTool, TakesTheLayerUnderThePointer)
