@@ -73,6 +73,20 @@ TEST_F(MoveTool, LeavesLockedLayers)
     Release(40, 40);
 }
 
+TEST_F(MoveTool, ShowsWhatItHasSnappedToDuringTheDrag)
+{
+    kvimage::TGuideOptions& options = kvimage::GuideOptions();
+    options.AlignLayer = options.ShowAICL = 1;
+    options.AIColor = 0x0000FF;
+    const auto line = [&] { return document->View().viewport()->grab().toImage().pixelColor(At(80, 40)); };
+    Press(30, 30);
+    Move(47, 30);
+    EXPECT_EQ(img->Layers[1].lx, 40);
+    EXPECT_EQ(line(), Qt::red);
+    Release(47, 30);
+    EXPECT_EQ(line(), Qt::white);
+}
+
 TEST_F(MoveTool, NudgesByArrowKeys)
 {
     img->Layers[1].Data.FillColor(clBlack);
