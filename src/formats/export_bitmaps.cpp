@@ -1,6 +1,7 @@
 #include "formats/export_bitmaps.h"
 
 #include "model/selection.h"
+#include "raster/planes.h"
 
 namespace
 {
@@ -14,14 +15,7 @@ bool OutLayerBitmap(const TqzImageVcl& img, int index, TColor, TBitmap& bmp)
 {
     return Attempt([&] {
         const TqzLayer& layer = img.Layers[index];
-        TBitmap out = TBitmap::Raw(layer.Width(), layer.Height(), 32);
-        for (int y = 0; y < out.Height(); ++y) {
-            const TPixel* const colors = layer.Data.Pixels(y);
-            const uint8_t* const alpha = layer.mark8.Row(y);
-            for (int x = 0; x < out.Width(); ++x)
-                out.Pixels32(y)[x] = {colors[x].b, colors[x].g, colors[x].r, alpha[x]};
-        }
-        bmp = std::move(out);
+        bmp = Joined(layer.Data, layer.mark8, img.Threads());
         return true;
     });
 }
