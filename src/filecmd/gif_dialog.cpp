@@ -62,7 +62,13 @@ std::optional<TPalette> ReadPalette(const QString& path)
 {
     if (ExtensionOf(path) == "gif") {
         const auto gif = ReadGifFile(path);
-        return gif && !gif->Frames.empty() ? std::optional(gif->Frames[0].Image.Palette()) : std::nullopt;
+        if (!gif)
+            return {};
+        const TGIFFrame& frame = gif->Frames[0];
+        TPalette palette = frame.Image.Palette();
+        if (frame.TransparentIndex >= 0) // the entry that gives way to a key colour is the one nobody sees
+            std::swap(palette[frame.TransparentIndex], palette[KeyEntry]);
+        return palette;
     }
     const auto bitmap = LoadPicture(path);
     return bitmap && bitmap->Bits() == 8 ? std::optional(bitmap->Palette()) : std::nullopt;
