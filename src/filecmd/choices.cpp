@@ -16,7 +16,8 @@ TForm9::TForm9(QWidget* parent, const QString& caption, TDepth depth)
         choices->addButton(Radio(this, QString("Rb%1").arg(i + 1), captions[i], i == depth), i);
         Body->addWidget(choices->button(i));
     }
-    setMinimumWidth(260);
+    Body->addStrut(240);
+    choices->button(depth)->setFocus();
 }
 
 TDepth TForm9::Depth() const
@@ -39,7 +40,7 @@ TForm107::TForm107(QWidget* parent) : TDialog(parent, "请选择打开图像的�
     Body->addWidget(Text(this, "Label1", "请选择打开图像的方式:"));
     Body->addWidget(Radio(this, "RadioButton1", "在新的编辑窗口中打开", true));
     Body->addWidget(RadioButton2 = Radio(this, "RadioButton2", "将打开的图像粘贴到当前图像中"));
-    setMinimumWidth(300);
+    Body->addStrut(300); // the caption fits
 }
 
 static const struct
@@ -152,6 +153,6 @@ TFormZoomToDocWH::TFormZoomToDocWH(QWidget* parent, TSize picture, TSize canvas)
     Body->addWidget(question);
     Ok->setText("是(&Y)");
     Cancel->setText("否(&N)");
-    setMinimumWidth(420);
+    Body->addStrut(440);
 }
 }

@@ -12,6 +12,7 @@
 #include <QFileInfo>
 #include <QGridLayout>
 #include <QHeaderView>
+#include <QListView>
 #include <QTimer>
 #include <QTreeView>
 
@@ -28,8 +29,10 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     for (const TFileType& type : types)
         filters << type.Filter();
     setNameFilters(filters);
-    if (mode == AcceptSave)
+    if (mode == AcceptSave) {
         setDefaultSuffix(types.front().Extensions.front());
+        setLabelText(FileType, "保存类型:");
+    }
 
     auto* grid = static_cast<QGridLayout*>(layout());
     grid->addWidget(pane, grid->rowCount(), 0, 1, -1);
@@ -50,7 +53,8 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     header->setStretchLastSection(false);
     header->setSectionResizeMode(QHeaderView::ResizeToContents);
     header->setSectionResizeMode(0, QHeaderView::Stretch);
-    resize(760, 620);
+    findChild<QListView*>("sidebar")->setMinimumWidth(110);
+    resize(800, 620);
 }
 
 void TFileDialog::SetFileName(const QString& path)

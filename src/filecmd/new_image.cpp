@@ -170,6 +170,8 @@ TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新
 
     RefNewList({});
     Show(image);
+    Edit1->setFocus();
+    Edit1->selectAll();
     for (QLineEdit* edit : {Edit1, Edit2})
         connect(edit, &QLineEdit::textChanged, this, &TfrmNew::Measure);
     connect(SpinEdit1, &TSpinEdit::Changed, this, &TfrmNew::Measure);

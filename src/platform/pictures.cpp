@@ -128,6 +128,8 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
         return {};
 
     TPictureFile file{.Bitmap = {}, .Format = format, .FrameCount = count};
+    for (; frame > 0 && reader.supportsAnimation(); --frame)
+        reader.read(); // each frame builds on the one before
     if (format == "ico")
         frame = LargestOf(reader);
     if ((frame > 0 || format == "ico") && !reader.jumpToImage(frame))
@@ -206,10 +208,11 @@ void ReadPictures(const QString& path, int count, const std::function<void(const
 {
     if (const auto gif = isGiffile(path) ? ReadGifFile(path) : std::nullopt)
         return Play(*gif, std::min<std::size_t>(count, gif->Frames.size()), take);
-    for (int i = 0; i < count; ++i) {
-        const auto file = ReadPicture(path, i);
-        take(file ? file->Bitmap : TBitmap());
-    }
+    QImageReader reader(FindFile(path));
+    reader.setDecideFormatFromContent(true);
+    for (int i = 0; i < count; ++i)
+        take(reader.supportsAnimation() ? TBitmap::FromImage(reader.read())
+                                        : ReadPicture(path, i).value_or(TPictureFile{}).Bitmap);
 }
 
 std::optional<TGIFImage> ReadGifFile(const QString& path)

@@ -22,7 +22,7 @@ struct TPictureFile
 };
 
 std::optional<TPictureFile> ReadPicture(const QString& path, int frame = 0);
-// The first frames in turn, an animation in one pass. A frame that cannot be read comes empty.
+// Of a file with several frames, an animation in one pass. One that cannot be read comes empty.
 void ReadPictures(const QString& path, int count, const std::function<void(const TBitmap&)>& take);
 
 std::optional<TGIFImage> ReadGifFile(const QString& path);

@@ -326,6 +326,14 @@ TEST_F(Files, AsksForOneOfSeveralPictures)
     EXPECT_EQ(Image().PicWidth, 5);
     EXPECT_EQ(main.ActiveDocument()->windowTitle(), "未命名 (pages.tif 中的第2幅图像)");
     EXPECT_THAT(dialogs, ElementsAre("kvimage::TForm114"));
+
+    // One red pixel, then a blue one.
+    ASSERT_TRUE(main.OpenFile(Write(
+        "a.webp", QByteArray::fromBase64("UklGRoQAAABXRUJQVlA4WAoAAAACAAAAAAAAAAAAQU5JTQYAAAD/////"
+                                         "AABBTk1GKAAAAAAAAAAAAAAAAAAAAGQAAAJWUDhMDwAAAC8AAAAABxD9j/4HIqL/"
+                                         "AQBBTk1GKAAAAAAAAAAAAAAAAAAAAGQAAABWUDhMDwAAAC8AAAAABxDR//4HIqL/"
+                                         "AQBSSUZGHAAAAFdFQlBWUDhMDwAAAC8AAAAABxD9j/4HIqL/AQA="))));
+    EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), ColorOf(0, 0, 255));
 }
 
 // Later frames hold only what changes.
