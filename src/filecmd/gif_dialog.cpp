@@ -1,6 +1,7 @@
 #include "filecmd/gif_dialog.h"
 
 #include "filecmd/file_dialog.h"
+#include "model/channels.h"
 #include "platform/files.h"
 #include "platform/pictures.h"
 #include "raster/quantize.h"
@@ -23,7 +24,7 @@ static TBitmap InGreys(const TBitmap& picture, std::optional<TColor> key)
     for (int y = 0; y < picture.Height(); ++y)
         for (int x = 0; x < picture.Width(); ++x) {
             const TPixel pixel = picture.Pixel(x, y);
-            const int grey = (299 * pixel.r + 587 * pixel.g + 114 * pixel.b) / 1000;
+            const int grey = LumaOf(pixel);
             greys.Row(y)[x] = !key ? grey : ColorOf(pixel) == *key ? KeyEntry : std::min(grey, KeyEntry - 1);
         }
     return greys;

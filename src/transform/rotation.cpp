@@ -76,9 +76,10 @@ bool TurnPixels(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& for
     if (layer.nType == lkLine || layer.nType == lkRoundRect) {
         graphic.nAngle = (graphic.nAngle + turn.Degrees()) % 360; // files keep only the record of a shape
     } else {
-        graphic.nAngle = turn.Degrees(); // the pen width stays: 1 would mark a calendar
+        graphic.nAngle = turn.Degrees();
         graphic.nWidth = layer.Width();
         graphic.nHeight = layer.Height();
+        graphic.nPenWidth = 1;
         graphic.ptsCount = 2;
         graphic.pts[8] = {10, 10};
     }

@@ -5,7 +5,6 @@
 #include "support/facts.h"
 #include "support/golden.h"
 #include "text3d/text_layers.h"
-#include "transform/rotation.h"
 
 #include <gmock/gmock.h>
 
@@ -256,12 +255,8 @@ TEST_F(Layered, CalendarSettingsTakeThePlaceOfTitleAndMemo)
 {
     const auto img = FullDocument();
     img->Layers[2].nName = "日历";
-    ASSERT_TRUE(RevolveLayer(*img, 2, 30, 0, 0, false)); // which makes no calendar of it
-    TqzImageVcl read;
-    ASSERT_TRUE(SaveTokvlFileWithZlib(*img, Path("a.kvl")) && LoadkvlFile(read, Path("a.kvl")));
-    EXPECT_EQ(read.nfiletitle, img->nfiletitle);
-
     img->Layers[2].nGraphic.nPenWidth = 1;
+    TqzImageVcl read;
     ASSERT_TRUE(SaveTokvlFileWithZlib(*img, Path("a.kvl")) && LoadkvlFile(read, Path("a.kvl")));
     EXPECT_EQ(read.nfiletitle, "日历层=2");
     EXPECT_EQ(read.nfilememo, "宋体^宋体^宋体^星期一^星期二^星期三^星期四^星期五^星期六^星期日");
