@@ -23,6 +23,7 @@ TBitmap Widened(const TBitmap& alpha, int64_t margin)
     return mask;
 }
 
+// By no pixels or fewer: not at all.
 void Blur(TBitmap& mask, int pixels, int threads)
 {
     GaussBlurMask8(mask, pixels == 1 ? 0.6 : pixels / 2.0, threads);
