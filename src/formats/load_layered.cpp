@@ -4,6 +4,7 @@
 #include "formats/layered_files.h"
 #include "formats/selection_file.h"
 #include "formats/streams.h"
+#include "layerstyle/layer_style.h"
 #include "platform/numbers.h"
 #include "raster/text_drawing.h"
 #include "text3d/text_layers.h"
@@ -82,6 +83,7 @@ public:
             ReDrawTextLayer(img, index);
         else if (layer.nType == lkLine || layer.nType == lkRoundRect)
             ReDrawShapeLayer(img, index);
+        Require(CanRebuildStyle(layer));
         if (layer.UseMark) {
             layer.Mark = ReadPicture(Stream(stored.nMarkLen));
             layer.Mark.SetBits(24);

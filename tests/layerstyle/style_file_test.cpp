@@ -1,3 +1,4 @@
+#include "formats/layered_files.h"
 #include "layerstyle/effects.h"
 #include "layerstyle/layer_style.h"
 #include "layerstyle/style_file.h"
@@ -125,6 +126,16 @@ TEST_F(StyleFile, LeavesTheLayerAloneWhenTheFileIsBad)
     newer[12] = 4;
     EXPECT_TRUE(refused(newer));
     EXPECT_TRUE(message.startsWith("要读取的样式列表文件版本过高"));
+}
+
+TEST_F(StyleFile, RefusesADocumentWhoseEffectsCannotBeBuilt)
+{
+    UseAll();
+    for (const int size : {3, -1, 1 << 30}) {
+        styled.Layers[0].nProjectionset.nSize = size;
+        ASSERT_TRUE(SaveTokvlFile(styled, path, "", "", "", ""));
+        EXPECT_EQ(LoadkvlFile(other, path), size == 3);
+    }
 }
 
 TEST_F(StyleFile, HoldsModesAndOpacities)
