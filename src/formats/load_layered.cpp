@@ -12,8 +12,6 @@
 #include <QDateTime>
 #include <QFileInfo>
 
-#include <cstring>
-
 namespace
 {
 struct TFormat
@@ -55,7 +53,8 @@ void ReadHeader(TqzImageVcl& img, const TFileHeader& header, const TFormat& form
         img.nfilememo = AnsiOf(header.memo);
     }
     if (format.guides) {
-        img.PicDPI = header.PicDPI;
+        if (header.PicDPI > 0)
+            img.PicDPI = header.PicDPI;
         img.CKLines.assign(header.CKLines,
                            header.CKLines + Clamp(header.CKLineCnt, 0, int(std::size(header.CKLines))));
         img.HideCKLines = header.HideCKLines;
@@ -91,7 +90,7 @@ public:
         for (const TEffectStream& effect : EffectStreams) {
             if (layer.*effect.on) {
                 const QByteArray& stream = Stream(stored.*effect.length);
-                layer.*effect.bitmap = effect.rebuild ? ReadGreyPlane(stream) : ReadPicture(stream);
+                layer.*effect.bitmap = effect.grey ? ReadGreyPlane(stream) : ReadPicture(stream);
             }
         }
         if (layer.nDesignBmp.Bits() != 32)
@@ -129,12 +128,9 @@ private:
 
 bool SameSizes(const TLayerStyleSet& a, const TLayerStyleSet& b)
 {
-    constexpr TBitmap TLayerStyleSet::*bitmaps[] = {
-        &TLayerStyleSet::nProjectionBmp, &TLayerStyleSet::nInnerProjectionBmp,
-        &TLayerStyleSet::nOutLightBmp,   &TLayerStyleSet::nInnerLightBmp,
-        &TLayerStyleSet::nInnerBevelBmp, &TLayerStyleSet::nDrawFrameBmp};
-    return std::all_of(std::begin(bitmaps), std::end(bitmaps),
-                       [&](auto bitmap) { return (a.*bitmap).SameSize(b.*bitmap); });
+    return std::ranges::all_of(EffectStreams, [&](const TEffectStream& effect) {
+        return (a.*effect.bitmap).SameSize(b.*effect.bitmap);
+    });
 }
 
 // Stored effects belong to the letters as they were drawn: in another font, or by another program whose
@@ -191,7 +187,7 @@ bool LoadKvl(TqzImageVcl& img, const QString& filename, int newest,
     return Readable([&] {
         TInput file(filename);
         const auto header = file.Read<TFileHeader>();
-        Require(std::memcmp(header.magic, "KVL", 3) == 0);
+        Require(header.Is("KVL"));
         const auto format = std::find_if(std::begin(KvlFormats), std::end(KvlFormats),
                                          [&](const TFormat& f) { return f.version == header.version; });
         if (format == std::end(KvlFormats) || format->version > newest) {
@@ -207,7 +203,7 @@ std::unique_ptr<TqzImageVcl> ReadQzl(const TqzImageVcl& img, const QString& file
 {
     TInput file(filename);
     const auto header = file.Read<TFileHeader>();
-    Require(std::memcmp(header.magic, "QZL", 3) == 0 && header.version == QzlFormat.version);
+    Require(header.Is("QZL") && header.version == QzlFormat.version);
     return ReadDocument(img, file, header, QzlFormat, false);
 }
 }
@@ -260,7 +256,7 @@ bool AddLayerFromqzlFile(TqzImageVcl& img, const QString& filename)
 {
     return Readable([&] {
         const auto added = ReadQzl(img, filename);
-        if (img.LayerCount + added->LayerCount > 255)
+        if (img.LayerCount + added->LayerCount > MaxStoredLayers)
             return false;
         std::move(added->Layers, added->Layers + added->LayerCount, img.Layers + img.LayerCount);
         img.LayerCount += added->LayerCount;
