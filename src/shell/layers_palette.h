@@ -32,7 +32,6 @@ public:
         Pictures
     };
     void ShowPage(TPage page);
-    QTabWidget* Pages() const { return pages; } // the pages after the first come from other files
 
     void Fill(TForm2& document, bool anew); // the list; pictures that are known are kept unless anew
     void Clear();
@@ -55,12 +54,14 @@ private:
     };
 
     QWidget* MakeLayers();
+    void MakeList(QWidget* page);
+    QLayout* MakeButtons(QWidget* page);
     int LayerOfRow(int row) const;
     int FirstSelectedRow() const;
     void SelectionChanged();
     void Clicked(int row, int column);
-    void Hint(int row, int column, const QPoint& at);
-    void ShowLinkMenu();
+    void DoubleClicked(int row, int column);
+    void FillLinkMenu();
     void Link(int layer, bool on);
     void EnableControls(bool on);
 

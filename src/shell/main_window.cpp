@@ -9,7 +9,7 @@
 #include "shell/option_bar.h"
 #include "shell/start_page.h"
 #include "shell/state.h"
-#include "shell/tips.h"
+#include "shell/tool_codes.h"
 #include "shell/toolbox.h"
 #include "text3d/text_layers.h"
 #include "ui/balloon_tip.h"
@@ -24,13 +24,14 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QProgressBar>
+#include <QScreen>
 #include <QThread>
 #include <QToolBar>
 
 namespace kvimage
 {
-constexpr int FreeTransform = 101, MoveTool = 4;
 constexpr int NavigatorHeight = 175, ColorsHeight = 135;
+constexpr int LowScreen = 600; // below it the column has no room for the layers
 
 static TForm1* mainwindow = nullptr;
 
@@ -78,19 +79,19 @@ TForm1::TForm1() : state(new TState(*this))
     mainwindow = this;
     TrimTextLayer = true;
     setObjectName("TForm1");
-    setWindowTitle("Korvane图像处理系统 7.8 标准版");
+    setWindowTitle(EditorCaption);
     setAcceptDrops(true);
     ToolTipHidden = Setting("Application", "HideToolTip", 0) != 0;
+
+    setDockOptions({}); // palettes stand above each other, never on tabs
 
     state->area = new QMdiArea(this);
     state->area->setBackground(palette().color(QPalette::Mid));
     state->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);
     setCentralWidget(state->area);
     connect(state->area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
-        if (window) {
+        if (window)
             static_cast<TForm2*>(window)->FormActivate();
-            ShowWindowListTip(*this);
-        }
         state->update.start();
     });
 
@@ -116,7 +117,7 @@ void TForm1::MakeBars()
     state->menus.Fill(*menuBar(), "MainMenu1");
     for (const char* name :
          {"PopupMenu1", "PopupMenu2", "PopupMenu3", "PopupMenu4", "PopupMenu5", "PopupMenu7", "PopupMenu9"})
-        state->menus.Menu(name);
+        connect(PopupMenu(name), &QMenu::aboutToShow, this, &TForm1::UpdateMenus);
 
     const auto AddBar = [this](const char* name, const char* caption) {
         auto* bar = Named(new QToolBar(caption, this), name);
@@ -153,28 +154,15 @@ void TForm1::MakePalettes()
     state->colors = new TCor(*this);
     state->layers = new THistory(*this);
     state->mask = new TForm29(*this);
-    const std::initializer_list<TPaletteWindow*> palettes{state->tools, state->navigator, state->colors,
-                                                          state->layers};
-
-    // A palette that comes back takes its own place again.
-    const auto Dock = [this](TPaletteWindow* palette) {
-        if (palette->Column == Qt::LeftDockWidgetArea) {
-            addDockWidget(palette->Column, palette);
-            return;
-        }
-        for (TPaletteWindow* next :
-             std::initializer_list<TPaletteWindow*>{state->navigator, state->colors, state->layers})
-            if (!next->isFloating() && !next->isHidden())
-                addDockWidget(next->Column, next);
-        ArrangeColumn(NavigatorHeight, ColorsHeight);
-    };
-    for (TPaletteWindow* palette : palettes) {
+    for (TPaletteWindow* palette : findChildren<TPaletteWindow*>()) {
         addDockWidget(palette->Column, palette);
-        connect(palette, &QDockWidget::topLevelChanged, this, [=](bool floating) {
+        connect(palette, &QDockWidget::topLevelChanged, this, [this](bool floating) {
             if (!floating)
-                QTimer::singleShot(0, palette, [=] { Dock(palette); });
+                QTimer::singleShot(0, this, &TForm1::Redock);
         });
     }
+    connect(state->navigator, &TPaletteWindow::Shown, this, &TForm1::UpdateZoomBmp);
+
     // The items of the view menu follow the palettes.
     const auto Follow = [this](TPaletteWindow* palette, QStringList items) {
         connect(palette, &TPaletteWindow::Hidden, this, [=, this] {
@@ -191,6 +179,15 @@ void TForm1::MakePalettes()
             [=, this](int page) { Item(pages[page])->setChecked(true); });
     connect(state->layers, &THistory::PageChanged, this,
             [=, this](int page) { Item(lists[page])->setChecked(true); });
+}
+
+void TForm1::Redock()
+{
+    for (TPaletteWindow* palette :
+         std::initializer_list<TPaletteWindow*>{state->navigator, state->colors, state->layers})
+        if (!palette->isFloating())
+            addDockWidget(palette->Column, palette);
+    ArrangeColumn(NavigatorHeight, ColorsHeight);
 }
 
 void TForm1::ArrangeColumn(int navigator, int colors)
@@ -264,20 +261,22 @@ QAction* TForm1::AddItem(const QString& menu, const QString& caption, const QStr
     return state->menus.Add(*PopupMenu(menu), caption, handler, tag, before);
 }
 
+void TForm1::Attach(QAbstractButton* button, const QString& item)
+{
+    button->setEnabled(Item(item)->isEnabled());
+    connect(Item(item), &QAction::enabledChanged, button, &QWidget::setEnabled);
+    connect(button, &QAbstractButton::clicked, this, [this, item] { RunItem(item); });
+}
+
 void TForm1::BeforeCommand()
 {
-    if (TForm2* document = ActiveDocument()) {
-        document->FinishTool();
-        document->clearmvsh();
-        if (ToolCode() == FreeTransform)
-            SetToolCode(MoveTool);
-    }
-    // Once for each run, however many steps of the command begin here.
-    QAction* const item = CommandSender();
-    if (item && !item->property("Tipped").toBool()) {
-        item->setProperty("Tipped", true);
-        ShowMenuTip(*this, *item);
-    }
+    TForm2* const document = ActiveDocument();
+    if (!document)
+        return;
+    document->FinishTool();
+    document->clearmvsh();
+    if (ToolCode() == tcFreeTransform)
+        SetToolCode(tcMove);
 }
 
 void TForm1::UpdateMenus()
@@ -297,6 +296,17 @@ void TForm1::UpdateMenus()
 void TForm1::RefHistoryEnabled()
 {
     state->update.start();
+}
+
+bool TForm1::event(QEvent* event)
+{
+    if (event->type() == QEvent::StatusTip) {
+        state->Ads->ShowHint(static_cast<QStatusTipEvent*>(event)->tip());
+        return true;
+    }
+    if (event->type() == QEvent::Paint && !std::exchange(state->painted, true))
+        QTimer::singleShot(0, this, &TForm1::Opened);
+    return QMainWindow::event(event);
 }
 
 void TForm1::showEvent(QShowEvent* event)
@@ -325,8 +335,15 @@ void TForm1::FirstShow()
         qWarning("%s", error.what()); // the editor works without
     }
 
-    RunStartSteps(*this, [this](const QString& text) { SetStatus(0, text); });
-    SetStatus(0, "就绪");
+    RunStartSteps(*this, [this](const QString& text) { emit Loading(text); });
+
+    const QRect desktop = screen()->geometry();
+    if (desktop.height() < LowScreen) {
+        const int width = state->navigator->minimumWidth();
+        state->layers->setFloating(true);
+        state->layers->setGeometry(desktop.x() + desktop.width() - width - 6,
+                                   desktop.y() + desktop.height() - 330, width, 300);
+    }
 }
 
 void TForm1::SaveSettings()

@@ -15,6 +15,7 @@ TForm29::TForm29(TForm1& main) : QDialog(&main, Qt::Tool), main(main)
 {
     setObjectName("TForm29");
     setWindowTitle("蒙板缩略图");
+    setAttribute(Qt::WA_ShowWithoutActivating);
     auto* column = new QVBoxLayout(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     Image1 = Named(new QLabel(this), "Image1");
