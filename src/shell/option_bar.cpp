@@ -328,7 +328,7 @@ TOptionBar::TOptionBar(TForm1& main) : QWidget(&main), main(main)
     panels->addWidget(caption);
     MakePanels();
     MakeSizePanel();
-    Image3 = IconButton(this, "Image3", "互联网上的帮助", Icon("help"));
+    Image3 = IconButton(this, "Image3", "互联网上的帮助", Icon("help"), {16, 16});
     main.Attach(Image3, "N39");
 
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);

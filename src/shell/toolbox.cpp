@@ -15,6 +15,7 @@
 #include <QGridLayout>
 #include <QMenu>
 #include <QScreen>
+#include <QScrollArea>
 
 namespace kvimage
 {
@@ -143,8 +144,15 @@ TTools::TTools(TForm1& main) : TPaletteWindow(&main, "TTools", "工具箱", Qt::
                              {32, 32});
     main.Attach(phone, "ToolButton5");
     column->addWidget(phone, 0, Qt::AlignHCenter);
-    column->addStretch();
-    setWidget(body);
+
+    // A low window cuts the toolbox off; the wheel brings the rest.
+    auto* view = new QScrollArea(this);
+    view->setFrameShape(QFrame::NoFrame);
+    view->setFocusPolicy(Qt::NoFocus);
+    view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    view->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    view->setWidget(body);
+    setWidget(view);
     setFixedWidth(body->sizeHint().width());
 }
 
