@@ -222,10 +222,12 @@ void THistory::SelectLayer(int layer)
     currentrow = LayerOfRow(layer);
 }
 
-void THistory::RenameSelected(const QString& name)
+void THistory::Rename(int layer, const QString& name)
 {
-    if (const int row = FirstSelectedRow(); row >= 0)
-        Lv->topLevelItem(row)->setText(Picture, name);
+    if (QTreeWidgetItem* row = Lv->topLevelItem(LayerOfRow(layer))) {
+        row->setText(Picture, name);
+        row->setToolTip(Picture, name);
+    }
 }
 
 void THistory::Fill(TForm2& document, bool anew)

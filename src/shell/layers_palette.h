@@ -42,7 +42,7 @@ public:
 
     std::vector<int> SelectedLayers() const; // from the bottom up
     void SelectLayer(int layer);             // alone, unless it is one of several already
-    void RenameSelected(const QString& name);
+    void Rename(int layer, const QString& name);
 
 signals:
     void PageChanged(int page);

@@ -1,4 +1,5 @@
 #include "docwindow/document_window.h"
+#include "docwindow/tool_codes.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/color_table.h"
@@ -9,7 +10,6 @@
 #include "shell/option_bar.h"
 #include "shell/start_page.h"
 #include "shell/state.h"
-#include "shell/tool_codes.h"
 #include "shell/toolbox.h"
 #include "text3d/text_layers.h"
 #include "ui/balloon_tip.h"
@@ -147,6 +147,17 @@ void TForm1::MakeBars()
     SetStatus(0, "就绪");
 }
 
+static void FloatOnLowScreen(TPaletteWindow& palette)
+{
+    const QRect screen = palette.screen()->geometry();
+    if (screen.height() >= LowScreen)
+        return;
+    const QSize size(palette.width(), 300);
+    palette.setFloating(true);
+    palette.setGeometry(
+        {screen.topLeft() + QPoint(screen.width() - size.width() - 6, screen.height() - 330), size});
+}
+
 void TForm1::MakePalettes()
 {
     state->tools = new TTools(*this);
@@ -162,6 +173,7 @@ void TForm1::MakePalettes()
         });
     }
     connect(state->navigator, &TPaletteWindow::Shown, this, &TForm1::UpdateZoomBmp);
+    connect(this, &TForm1::Opened, this, [this] { FloatOnLowScreen(*state->layers); });
 
     // The items of the view menu follow the palettes.
     const auto Follow = [this](TPaletteWindow* palette, QStringList items) {
@@ -275,7 +287,7 @@ void TForm1::BeforeCommand()
         return;
     document->FinishTool();
     document->clearmvsh();
-    if (ToolCode() == tcFreeTransform)
+    if (ToolCode() == tcTransform)
         SetToolCode(tcMove);
 }
 
@@ -336,14 +348,6 @@ void TForm1::FirstShow()
     }
 
     RunStartSteps(*this, [this](const QString& text) { emit Loading(text); });
-
-    const QRect desktop = screen()->geometry();
-    if (desktop.height() < LowScreen) {
-        const int width = state->navigator->minimumWidth();
-        state->layers->setFloating(true);
-        state->layers->setGeometry(desktop.x() + desktop.width() - width - 6,
-                                   desktop.y() + desktop.height() - 330, width, 300);
-    }
 }
 
 void TForm1::SaveSettings()

@@ -1,12 +1,12 @@
 #include "shell/option_bar.h"
 
 #include "docwindow/document_window.h"
+#include "docwindow/tool_codes.h"
 #include "platform/numbers.h"
 #include "platform/texts.h"
 #include "shell/blend_modes.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
-#include "shell/tool_codes.h"
 #include "ui/color_box.h"
 #include "ui/controls.h"
 #include "ui/icons.h"
@@ -455,7 +455,7 @@ static QString PanelOf(int toolcode)
         {"Panel12", {tcText, tcFill, tcRichText}},
         {"Panel13",
          {tcHorizontalGradient, tcVerticalGradient, tcRectGradient, tcEllipseGradient, tcDiagonalGradient}},
-        {"Panel14", {tcRectSelection, tcEllipseSelection, tcLasso, tcPolygonLasso, tcCurveSelection}},
+        {"Panel14", {tcRectangleSelection, tcEllipseSelection, tcLasso, tcPolygonLasso, tcCurveSelection}},
         {"Panel15", {tcEraser, tcClone, tcBrush, tcLighten, tcDarken}},
         {"Panel17", {tcShapeSelection}},
         {"Panel18", {tcSmartSelection, tcRowSelection}},
@@ -483,7 +483,7 @@ void TOptionBar::ShowOptions(int toolcode)
     Show({"opnCb4", "opnEdit16", "opnCk13"}, toolcode == tcFill);
     Show({"OpnCk6"}, toolcode == tcLasso);
     Show({"opnCk10"}, toolcode == tcCurveSelection);
-    Show({"Button5"}, IsOneOf(toolcode, tcRectSelection, tcEllipseSelection));
+    Show({"Button5"}, IsOneOf(toolcode, tcRectangleSelection, tcEllipseSelection));
     Show({"opnCb6"}, toolcode == tcRowSelection);
     Show({"opnEdit14", "opnEdit15"}, toolcode == tcSmartSelection);
 

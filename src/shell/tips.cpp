@@ -1,11 +1,11 @@
 #include "shell/tips.h"
 
 #include "docwindow/document_window.h"
+#include "docwindow/tool_codes.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
-#include "shell/tool_codes.h"
 #include "shell/toolbox.h"
 #include "ui/balloon_tip.h"
 #include "ui/controls.h"

@@ -1,11 +1,11 @@
 #include "shell/toolbox.h"
 
 #include "docwindow/document_window.h"
+#include "docwindow/tool_codes.h"
 #include "shell/color_table.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
 #include "shell/tips.h"
-#include "shell/tool_codes.h"
 #include "ui/color_box.h"
 #include "ui/color_dialog.h"
 #include "ui/color_swatch.h"
@@ -35,7 +35,7 @@ static constexpr const char* TextStatus = "点击鼠标创建文字层，在图�
 
 // In the order of the toolbox, left to right. Tools without a button of their own follow at the end.
 static constexpr TToolButton Tools[] = {
-    {tcRectSelection, "SpeedButton1", "select-rect", "矩形选取工具 (M)",
+    {tcRectangleSelection, "SpeedButton1", "select-rect", "矩形选取工具 (M)",
      "按住Shift键画正方形选区、Alt键以点击处为中心点、Ctrl键加选区", &TTools::SelShapeIndex, 0},
     {tcMove, "SpeedButton2", "move", "拖动工具 (V)",
      "拖动鼠标可以拖动图层或选区,按住Ctrl健可自动选取鼠标点击处所在的图层"},

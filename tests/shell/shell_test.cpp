@@ -1,4 +1,5 @@
 #include "docwindow/document_window.h"
+#include "docwindow/tool_codes.h"
 #include "layerstyle/style_file.h"
 #include "link/link.h"
 #include "platform/files.h"
@@ -12,7 +13,6 @@
 #include "shell/option_bar.h"
 #include "shell/start.h"
 #include "shell/thumbnails.h"
-#include "shell/tool_codes.h"
 #include "shell/toolbox.h"
 #include "ui/balloon_tip.h"
 #include "ui/controls.h"
@@ -92,7 +92,7 @@ TEST(Toolbox, ChoosesToolsWithTheirOptions)
     main.SetToolCode(tcBrush);
     main.OptionBar().Control<QComboBox>("opnCB7")->setCurrentIndex(9);
     main.SetToolCode(tcMove);
-    main.SetToolCode(tcFreeTransform);
+    main.SetToolCode(tcTransform);
     EXPECT_TRUE(tools.findChild<QToolButton*>("SpeedButton2")->isChecked());
     main.SetToolCode(tcBrush);
     EXPECT_EQ(main.ToolOptions().BrushMode, 9);

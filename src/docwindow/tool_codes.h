@@ -6,7 +6,7 @@ namespace kvimage
 enum TToolCode
 {
     tcNone = 0,
-    tcRectSelection = 1,
+    tcRectangleSelection = 1,
     tcRoundRectSelection = 2,
     tcEllipseSelection = 3,
     tcMove = 4,
@@ -46,7 +46,7 @@ enum TToolCode
     tcPatch = 39,
     tcRichText = 60,
     tcArrowLine = 62,
-    tcFreeTransform = 101
+    tcTransform = 101
 };
 
 template <class... T> constexpr bool IsOneOf(int toolcode, T... codes)
