@@ -147,15 +147,14 @@ void TForm1::MakeBars()
     SetStatus(0, "就绪");
 }
 
-static void FloatOnLowScreen(TPaletteWindow& palette)
+static void FloatInCorner(TPaletteWindow& palette, int width)
 {
+    constexpr int Height = 300, Right = 6, Below = 30;
     const QRect screen = palette.screen()->geometry();
-    if (screen.height() >= LowScreen)
-        return;
-    const QSize size(palette.width(), 300);
     palette.setFloating(true);
-    palette.setGeometry(
-        {screen.topLeft() + QPoint(screen.width() - size.width() - 6, screen.height() - 330), size});
+    palette.setGeometry(screen.x() + screen.width() - width - Right,
+                        screen.y() + screen.height() - Height - Below, width, Height);
+    palette.show();
 }
 
 void TForm1::MakePalettes()
@@ -171,9 +170,14 @@ void TForm1::MakePalettes()
             if (!floating)
                 QTimer::singleShot(0, this, &TForm1::Redock);
         });
+        connect(palette, &TPaletteWindow::Shown, this, &TForm1::ArrangeColumn, Qt::QueuedConnection);
     }
     connect(state->navigator, &TPaletteWindow::Shown, this, &TForm1::UpdateZoomBmp);
-    connect(this, &TForm1::Opened, this, [this] { FloatOnLowScreen(*state->layers); });
+    if (screen()->size().height() < LowScreen) {
+        state->layers->hide();
+        connect(this, &TForm1::Opened, this,
+                [this] { FloatInCorner(*state->layers, state->navigator->width()); });
+    }
 
     // The items of the view menu follow the palettes.
     const auto Follow = [this](TPaletteWindow* palette, QStringList items) {
@@ -199,12 +203,12 @@ void TForm1::Redock()
          std::initializer_list<TPaletteWindow*>{state->navigator, state->colors, state->layers})
         if (!palette->isFloating())
             addDockWidget(palette->Column, palette);
-    ArrangeColumn(NavigatorHeight, ColorsHeight);
+    ArrangeColumn();
 }
 
-void TForm1::ArrangeColumn(int navigator, int colors)
+void TForm1::ArrangeColumn()
 {
-    resizeDocks({state->navigator, state->colors, state->layers}, {navigator, colors, height()},
+    resizeDocks({state->navigator, state->colors, state->layers}, {NavigatorHeight, ColorsHeight, height()},
                 Qt::Vertical);
 }
 
@@ -335,7 +339,7 @@ static const std::pair<const char*, const char*> CheckSettings[] = {
 void TForm1::FirstShow()
 {
     resizeDocks({state->navigator}, {state->navigator->minimumWidth()}, Qt::Horizontal);
-    ArrangeColumn(NavigatorHeight, ColorsHeight);
+    ArrangeColumn();
     state->tools->SetForeColor(Setting("Application", "ForeColor", clBlack));
     state->tools->SetBackColor(Setting("Application", "BackColor", clWhite));
     state->colors->Select(state->tools->ForeColor());
@@ -382,10 +386,8 @@ void TForm1::closeEvent(QCloseEvent* event)
 
 void TForm1::resizeEvent(QResizeEvent* event)
 {
-    const int navigator = state->navigator->height(), colors = state->colors->height();
     QMainWindow::resizeEvent(event);
-    if (state->shown)
-        ArrangeColumn(navigator, colors);
+    ArrangeColumn();
     state->options->HideSelectionSize();
 }
 

@@ -122,7 +122,7 @@ private:
     void Redock(); // each palette in its own place
     void FirstShow();
     void SaveSettings();
-    void ArrangeColumn(int navigator, int colors); // their heights; the layers take the rest
+    void ArrangeColumn(); // the layers take what navigator and colours leave
     bool ForwardKey(QKeyEvent& event);
 
     struct TState;
