@@ -134,15 +134,10 @@ auto Posterized(int bits, bool r, bool g, bool b)
 
 auto FalseColors()
 {
-    return Mapped(MakeMap([](int v) { return v < 128   ? 0
-                                             : v < 192 ? 4 * v - 510
-                                                       : 255; }),
-                  MakeMap([](int v) {
-                      return v < 64 ? 254 - 4 * v : v < 128 ? 4 * v - 254 : v < 192 ? 255 : 1022 - 4 * v;
-                  }),
-                  MakeMap([](int v) { return v < 64    ? 255
-                                             : v < 128 ? 510 - 4 * v
-                                                       : 0; }));
+    const auto red = [](int v) { return Clamp255(4 * v - 510); };
+    const auto green = [](int v) { return Clamp255(std::min(std::abs(4 * v - 254), 1022 - 4 * v)); };
+    const auto blue = [](int v) { return Clamp255(510 - 4 * v); };
+    return Mapped(MakeMap(red), MakeMap(green), MakeMap(blue));
 }
 }
 

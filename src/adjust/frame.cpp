@@ -20,9 +20,23 @@ bool Fits(const TqzImageVcl& img, int index, const TBitmap& colors, const TBitma
            colors.SameSize(img.Layers[index].Data) && alpha.Bits() == 8 && alpha.SameSize(colors);
 }
 
+bool Begin(TqzImageVcl& img, int index, const TBitmap& source, TReach reach)
+{
+    if (!Fits(img, index, source) || (reach != WholeLayer && !img.SelRgn.nSeled))
+        return false;
+    if (reach == AlignedSelection)
+        img.RefselRgn(index);
+    return true;
+}
+
 const TBitmap& PixelsOf(const TqzImageVcl& img, int index)
 {
     return img.Layers[Clamp(index, 0, MaxLayers - 1)].Data;
+}
+
+const TBitmap& AlphaOf(const TqzImageVcl& img, int index)
+{
+    return img.Layers[Clamp(index, 0, MaxLayers - 1)].mark8;
 }
 
 void Place(TBitmap& plane, const TRect& area, TBitmap piece)
@@ -58,18 +72,15 @@ void MixSelected(const TqzImageVcl& img, TPoint place, const TBitmap& old, TBitm
 
 bool ThroughSelection(TqzImageVcl& img, int index, const std::function<bool()>& operation)
 {
-    if (!Fits(img, index, PixelsOf(img, index)) || !img.SelRgn.nSeled)
-        return false;
-    return Attempt([&] {
-        TqzLayer& layer = img.Layers[index];
-        const TBitmap colors = layer.Data, alpha = layer.mark8;
-        img.RefselRgn(index);
-        if (!operation())
-            return false;
-        MixSelected(img, {layer.lx, layer.ly}, colors, layer.Data);
-        MixSelected(img, {layer.lx, layer.ly}, alpha, layer.mark8);
-        return true;
-    });
+    return Begin(img, index, PixelsOf(img, index), AlignedSelection) && Attempt([&] {
+               TqzLayer& layer = img.Layers[index];
+               const TBitmap colors = layer.Data, alpha = layer.mark8;
+               if (!operation())
+                   return false;
+               MixSelected(img, {layer.lx, layer.ly}, colors, layer.Data);
+               MixSelected(img, {layer.lx, layer.ly}, alpha, layer.mark8);
+               return true;
+           });
 }
 
 bool OnBox(TqzImageVcl& img, int index, const TRect& box, const TPlanesEffect& effect)
@@ -91,7 +102,7 @@ bool OnBox(TqzImageVcl& img, int index, const TRect& box, const TPlanesEffect& e
 
 bool OnSelectedBox(TqzImageVcl& img, int index, const TPlanesEffect& effect)
 {
-    if (!Fits(img, index, PixelsOf(img, index)) || !img.SelRgn.nSeled)
+    if (!Begin(img, index, PixelsOf(img, index), Selection))
         return false;
     const TqzLayer& layer = img.Layers[index];
     const TRect selected =

@@ -3,8 +3,8 @@
 // says what one pixel becomes,
 //     TPixel effect(TPixel source)       from that pixel of the source alone, or
 //     TPixel effect(const TSpot& spot)   from everything around it.
-// It may answer a TExactPixel: a whole layer rounds it, a selection mixes it first. Effects run on several
-// threads and always see the layer as it was before the call.
+// It may answer a TExactPixel: a whole layer rounds it, a selection mixes it first. Except in InOrder,
+// effects run on several threads and see the layer as it was before the call.
 //
 // The source is a 24-bit bitmap that covers the layer, without one the layer's own pixels. Every function
 // answers false, with nothing changed, when the index or the source does not fit or nothing is selected.
@@ -109,9 +109,20 @@ constexpr TPoint Directions[] = {{0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}, {-1, 
 
 // ---- Internals
 
+enum TReach
+{
+    WholeLayer,
+    Selection,
+    AlignedSelection // moved onto the layer first, for good: what lies outside the layer is cut off
+};
+
 // The layer exists and the source covers it.
 bool Fits(const TqzImageVcl& img, int index, const TBitmap& source);
+// The same, and what is to be reached exists. Aligns the selection where that is asked for.
+bool Begin(TqzImageVcl& img, int index, const TBitmap& source, TReach reach);
+// The planes of a layer, safe with an index that does not fit.
 const TBitmap& PixelsOf(const TqzImageVcl& img, int index);
+const TBitmap& AlphaOf(const TqzImageVcl& img, int index);
 // Puts a piece into a plane; one that covers it takes its place.
 void Place(TBitmap& plane, const TRect& area, TBitmap piece);
 
@@ -167,16 +178,13 @@ template <class F> bool OnLayer(TqzImageVcl& img, int index, const TBitmap& sour
 
 template <class F> bool OnSelection(TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
 {
-    return Fits(img, index, source) && img.SelRgn.nSeled &&
-           Repaint<true>(img, index, source, MixedIn(effect));
+    return Begin(img, index, source, Selection) && Repaint<true>(img, index, source, MixedIn(effect));
 }
 
-// Moves the selection onto the layer first, for good: what lies outside the layer is cut off.
 template <class F>
 bool OnAlignedSelection(TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
 {
-    return Fits(img, index, source) && img.SelRgn.nSeled &&
-           (img.RefselRgn(index), Repaint<true>(img, index, source, MixedIn(effect)));
+    return Begin(img, index, source, AlignedSelection) && Repaint<true>(img, index, source, MixedIn(effect));
 }
 
 // The same for fully selected pixels only.
@@ -191,7 +199,39 @@ template <class F> bool OnFullSelection(TqzImageVcl& img, int index, const TBitm
 // also where nothing is selected.
 template <class F> bool UnderMask(TqzImageVcl& img, int index, const TBitmap& source, const F& pixel)
 {
-    return Fits(img, index, source) && img.SelRgn.nSeled && Repaint<true>(img, index, source, pixel);
+    return Begin(img, index, source, Selection) && Repaint<true>(img, index, source, pixel);
+}
+
+// For an operation and its twin that share their preparations.
+template <class F> bool On(TReach reach, TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
+{
+    if (reach == WholeLayer)
+        return OnLayer(img, index, source, effect);
+    return reach == Selection ? OnSelection(img, index, source, effect)
+                              : OnAlignedSelection(img, index, source, effect);
+}
+
+// For effects that draw random numbers or feed on their own results: row by row on one thread, straight into
+// the layer. The effect is not asked where nothing is selected.
+template <class F>
+bool InOrder(TReach reach, TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
+{
+    if (!Begin(img, index, source, reach))
+        return false;
+    TqzLayer& layer = img.Layers[index];
+    const int width = layer.Data.Width();
+    for (int y = 0; y < layer.Data.Height(); ++y) {
+        const TPixel* const from = source.Pixels(y);
+        TPixel* const row = layer.Data.Pixels(y);
+        for (int x = 0; x < width; ++x) {
+            const int mask = reach == WholeLayer ? 255 : MaskAt(img.SelRgn, layer.lx + x, layer.ly + y);
+            if (mask == 0)
+                continue;
+            const auto value = effect(TSpot{source, x, y, from[x], row[x], mask});
+            row[x] = mask == 255 ? Rounded(value) : Mixed(row[x], value, mask);
+        }
+    }
+    return true;
 }
 
 template <class F> bool OnLayer(TqzImageVcl& img, int index, const F& effect)
@@ -311,8 +351,7 @@ bool OnPlanes(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap&
 
 template <class F> bool OnPlanes(TqzImageVcl& img, int index, const F& effect)
 {
-    const TqzLayer& layer = img.Layers[Clamp(index, 0, MaxLayers - 1)];
-    return OnPlanes(img, index, layer.Data, layer.mark8, effect);
+    return OnPlanes(img, index, PixelsOf(img, index), AlphaOf(img, index), effect);
 }
 
 template <class F> bool OnPlanesOfSelectedBox(TqzImageVcl& img, int index, const F& effect)

@@ -68,12 +68,19 @@ double Middle(int v)
     return 0.667 * (1 - away * away);
 }
 
+enum TTones
+{
+    Shadows,
+    Midtones,
+    Highlights
+};
+
 TMap BalanceMap(int style, int amount)
 {
     return MakeMap([=](int v) {
-        const double transfer = style == 0 && amount <= 0  ? Low(255 - v)
-                                : style == 2 && amount > 0 ? Low(v)
-                                                           : Middle(v);
+        const double transfer = style == Shadows && amount <= 0     ? Low(255 - v)
+                                : style == Highlights && amount > 0 ? Low(v)
+                                                                    : Middle(v);
         return Clamp255(v + Round(amount * transfer));
     });
 }
@@ -179,11 +186,11 @@ bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZF
 
 bool LayerSetColorBalance(TqzImageVcl& img, int index, uint8_t nStyle, int rv, int gv, int bv, bool keepl)
 {
-    return nStyle <= 2 && OnLayer(img, index, Balance(nStyle, rv, gv, bv, keepl));
+    return nStyle <= Highlights && OnLayer(img, index, Balance(nStyle, rv, gv, bv, keepl));
 }
 
 bool LayerSetColorBalanceWithSelrgn(TqzImageVcl& img, int index, uint8_t nStyle, int rv, int gv, int bv,
                                     bool keepl)
 {
-    return nStyle <= 2 && OnSelection(img, index, Balance(nStyle, rv, gv, bv, keepl));
+    return nStyle <= Highlights && OnSelection(img, index, Balance(nStyle, rv, gv, bv, keepl));
 }
