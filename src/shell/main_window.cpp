@@ -170,7 +170,10 @@ void TForm1::MakePalettes()
             if (!floating)
                 QTimer::singleShot(0, this, &TForm1::Redock);
         });
-        connect(palette, &TPaletteWindow::Shown, this, &TForm1::ArrangeColumn, Qt::QueuedConnection);
+        connect(palette, &TPaletteWindow::Shown, this, [=, this] {
+            if (!palette->isFloating())
+                QTimer::singleShot(0, this, &TForm1::ArrangeColumn);
+        });
     }
     connect(state->navigator, &TPaletteWindow::Shown, this, &TForm1::UpdateZoomBmp);
     if (screen()->size().height() < LowScreen) {
