@@ -40,7 +40,7 @@ TBitmap Greyed(TBitmap bitmap)
 {
     for (int y = 0; y < bitmap.Height(); ++y)
         for (TPixel& p : std::span(bitmap.Pixels(y), bitmap.Width()))
-            p = Same(GreyOf(p));
+            p = Same(LumaOf(p));
     return bitmap;
 }
 

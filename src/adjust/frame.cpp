@@ -50,6 +50,29 @@ void Place(TBitmap& plane, const TRect& area, TBitmap piece)
         std::memcpy(plane.Row(y) + area.left * bytes, piece.Row(y - area.top), piece.RowBytes());
 }
 
+template <class T>
+[[gnu::always_inline]] inline void MixChannels(const TPixel* old, const T* values, const uint8_t* mask,
+                                               int count, TPixel* __restrict made)
+{
+    uint8_t masks[3 * PixelRun];
+    for (int i = 0; i < count; ++i)
+        masks[3 * i] = masks[3 * i + 1] = masks[3 * i + 2] = mask[i];
+    for (int i = 0; i < 3 * count; ++i)
+        reinterpret_cast<uint8_t*>(made)[i] =
+            Mixed(reinterpret_cast<const uint8_t*>(old)[i], values[i], masks[i]);
+}
+
+KV_FAST void MixRun(const TPixel* old, const TPixel* values, const uint8_t* mask, int count, TPixel* made)
+{
+    MixChannels(old, &values->b, mask, count, made);
+}
+
+KV_FAST void MixRun(const TPixel* old, const TExactPixel* values, const uint8_t* mask, int count,
+                    TPixel* made)
+{
+    MixChannels(old, &values->b, mask, count, made);
+}
+
 void MixSelected(const TqzImageVcl& img, TPoint place, const TBitmap& old, TBitmap& made)
 {
     const TRect covered = MaskFrame(img.SelRgn).Moved(-place.x, -place.y);

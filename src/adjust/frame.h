@@ -9,6 +9,7 @@
 // The source is a 24-bit bitmap that covers the layer, without one the layer's own pixels. Every function
 // answers false, with nothing changed, when the index or the source does not fit or nothing is selected.
 
+#include "model/channels.h"
 #include "model/document.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
@@ -32,14 +33,14 @@ struct TSpot
 
 constexpr uint8_t Mixed(uint8_t old, uint8_t value, int mask)
 {
-    return static_cast<uint8_t>((old * (255 - mask) + value * mask + 127) / 255);
+    return static_cast<uint8_t>(uint16_t(old * (255 - mask) + value * mask + 127) / 255);
 }
 
 // With an exact value from 0 to 255.
 inline uint8_t Mixed(uint8_t old, double value, int mask)
 {
     const double share = mask / 255.0;
-    return static_cast<uint8_t>(Round(old * (1 - share) + value * share));
+    return static_cast<uint8_t>(RoundInRange(old * (1 - share) + value * share));
 }
 
 template <class T> TPixel Mixed(TPixel old, const T& value, int mask)
@@ -66,28 +67,13 @@ inline int MaskAt(const TSelRgn& sel, int x, int y)
 
 // ---- What many effects are made of
 
-constexpr int GreyOf(TPixel p)
-{
-    return (299 * p.r + 587 * p.g + 114 * p.b) / 1000;
-}
-
-using TMap = std::array<uint8_t, 256>;
-
-template <class F> TMap MakeMap(F value)
-{
-    TMap map;
-    for (int c = 0; c < 256; ++c)
-        map[c] = value(c);
-    return map;
-}
-
 // Each channel through a table of its own, or all through one.
-inline auto Mapped(const TMap& r, const TMap& g, const TMap& b)
+inline auto Mapped(const TChannelMap& r, const TChannelMap& g, const TChannelMap& b)
 {
     return [=](TPixel p) { return TPixel{b[p.b], g[p.g], r[p.r]}; };
 }
 
-inline auto Mapped(const TMap& map)
+inline auto Mapped(const TChannelMap& map)
 {
     return [=](TPixel p) { return TPixel{map[p.b], map[p.g], map[p.r]}; };
 }
@@ -134,57 +120,74 @@ template <class F> auto Answer(const F& effect, const TSpot& spot)
         return effect(spot);
 }
 
-// Makes the layer's pixels anew, all or those under the selection's mask.
-template <bool Masked, class F>
-bool Repaint(TqzImageVcl& img, int index, const TBitmap& source, const F& pixel)
+// Pixels are worked on in runs that stay in the nearest cache.
+constexpr int PixelRun = 512;
+// Mixes a run of new values with the old pixels, each by its byte of the mask.
+void MixRun(const TPixel* old, const TPixel* values, const uint8_t* mask, int count, TPixel* made);
+void MixRun(const TPixel* old, const TExactPixel* values, const uint8_t* mask, int count, TPixel* made);
+
+enum TRepaint
 {
+    EveryPixel,
+    MaskedPixels, // those under the selection's mask
+    MixedPixels   // the selected ones, mixed with what the layer holds
+};
+
+// Makes pixels of the layer anew.
+template <TRepaint How, class F>
+bool Repaint(TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
+{
+    constexpr bool Masked = How != EveryPixel;
     TqzLayer& layer = img.Layers[index];
     const TBitmap& mask = img.SelRgn.nRgn;
     const int dx = layer.lx - img.SelRgn.Lx, dy = layer.ly - img.SelRgn.Ly;
     const TRect box = layer.Data.Box(), area = Masked ? Intersection(box, mask.Box().Moved(-dx, -dy)) : box;
+    const auto run = [&](int x, int y, int count, TPixel* __restrict made) {
+        const TPixel *const from = source.Pixels(y) + x, *const old = layer.Data.Pixels(y) + x;
+        const uint8_t* const selected = Masked ? mask.Row(y + dy) + x + dx : nullptr;
+        const auto answer = [&](int i) {
+            return Answer(effect, {source, x + i, y, from[i], old[i], Masked ? selected[i] : 255});
+        };
+        if constexpr (How == MixedPixels) {
+            using TValue = decltype(answer(0));
+            TValue values[PixelRun];
+            for (int i = 0; i < count; ++i)
+                values[i] = selected[i] ? answer(i) : TValue{};
+            MixRun(old, values, selected, count, made);
+        } else {
+            for (int i = 0; i < count; ++i)
+                made[i] = Rounded(answer(i));
+        }
+    };
     return Attempt([&] {
         TBitmap made = TBitmap::Raw(area.Width(), area.Height());
         RunBands(area.Height(), img.Threads(), [&](int first, int last) {
-            for (int y = area.top + first; y < area.top + last; ++y) {
-                const TPixel *const from = source.Pixels(y), *const old = layer.Data.Pixels(y);
-                const uint8_t* const selected = Masked ? mask.Row(y + dy) : nullptr;
-                TPixel* const row = made.Pixels(y - area.top);
-                for (int x = area.left; x < area.right; ++x)
-                    row[x - area.left] =
-                        pixel(TSpot{source, x, y, from[x], old[x], Masked ? selected[x + dx] : 255});
-            }
+            for (int y = first; y < last; ++y)
+                for (int x = 0; x < area.Width(); x += PixelRun)
+                    run(area.left + x, area.top + y, std::min(PixelRun, area.Width() - x),
+                        made.Pixels(y) + x);
         });
         Place(layer.Data, area, std::move(made));
         return true;
     });
 }
 
-// The plain mix of an effect with what the layer holds.
-template <class F> auto MixedIn(const F& effect)
-{
-    return [&effect](const TSpot& spot) {
-        return spot.mask ? Mixed(spot.old, Answer(effect, spot), spot.mask) : spot.old;
-    };
-}
-
 // ---- The frames
 
 template <class F> bool OnLayer(TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
 {
-    return Fits(img, index, source) && Repaint<false>(img, index, source, [&](const TSpot& spot) {
-               return Rounded(Answer(effect, spot));
-           });
+    return Fits(img, index, source) && Repaint<EveryPixel>(img, index, source, effect);
 }
 
 template <class F> bool OnSelection(TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
 {
-    return Begin(img, index, source, Selection) && Repaint<true>(img, index, source, MixedIn(effect));
+    return Begin(img, index, source, Selection) && Repaint<MixedPixels>(img, index, source, effect);
 }
 
 template <class F>
 bool OnAlignedSelection(TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
 {
-    return Begin(img, index, source, AlignedSelection) && Repaint<true>(img, index, source, MixedIn(effect));
+    return Begin(img, index, source, AlignedSelection) && Repaint<MixedPixels>(img, index, source, effect);
 }
 
 // The same for fully selected pixels only.
@@ -199,7 +202,7 @@ template <class F> bool OnFullSelection(TqzImageVcl& img, int index, const TBitm
 // also where nothing is selected.
 template <class F> bool UnderMask(TqzImageVcl& img, int index, const TBitmap& source, const F& pixel)
 {
-    return Begin(img, index, source, Selection) && Repaint<true>(img, index, source, pixel);
+    return Begin(img, index, source, Selection) && Repaint<MaskedPixels>(img, index, source, pixel);
 }
 
 // For an operation and its twin that share their preparations.

@@ -11,9 +11,9 @@ bool Whole(TCurve curve)
     return curve.size() >= 256;
 }
 
-TMap MapOf(TCurve curve)
+TChannelMap MapOf(TCurve curve)
 {
-    return MakeMap([&](int c) { return curve[c]; });
+    return Tabulated([&](int c) { return curve[c]; });
 }
 
 // ---- Levels
@@ -75,9 +75,9 @@ enum TTones
     Highlights
 };
 
-TMap BalanceMap(int style, int amount)
+TChannelMap BalanceMap(int style, int amount)
 {
-    return MakeMap([=](int v) {
+    return Tabulated([=](int v) {
         const double transfer = style == Shadows && amount <= 0     ? Low(255 - v)
                                 : style == Highlights && amount > 0 ? Low(v)
                                                                     : Middle(v);
@@ -178,7 +178,7 @@ bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZF
             const TPixel p = bmp.Pixels(y)[x];
             ++zftrcd.AllCnt;
             if (id <= 3)
-                ++zftrcd.Cnt[id == 0 ? GreyOf(p) : id == 1 ? p.r : id == 2 ? p.g : p.b];
+                ++zftrcd.Cnt[id == 0 ? LumaOf(p) : id == 1 ? p.r : id == 2 ? p.g : p.b];
         }
     }
     return true;
