@@ -22,6 +22,7 @@
 
 #include <QAction>
 #include <QColorDialog>
+#include <QDesktopServices>
 #include <QFile>
 #include <QListWidget>
 #include <QMenu>
@@ -427,6 +428,26 @@ TEST(Tips, AreShippedForToolsAndCommands)
     }
     DialogAnswer = nullptr;
     EXPECT_EQ(pictures, 2);
+}
+
+TEST(StartPage, RunsCommandsAndOpensOnlyWebAddresses)
+{
+    TForm1 main;
+    main.show();
+    auto* page = main.findChild<QTextBrowser*>("PanelWeb");
+    EXPECT_TRUE(page->toHtml().contains("kvimage:new"));
+    DialogAnswer = [](QDialog&) { return int(QDialog::Accepted); };
+    page->setSource(QUrl("kvimage:NEW"));
+    DialogAnswer = nullptr;
+    EXPECT_EQ(main.Documents().size(), 1u);
+
+    for (const auto& [scheme, opened] : {std::pair("https", true), {"ssh", false}}) {
+        QTextBrowser desktop;
+        QDesktopServices::setUrlHandler(scheme, &desktop, "setSource");
+        page->setSource(QUrl(QString(scheme) + "://example.org/"));
+        QDesktopServices::unsetUrlHandler(scheme);
+        EXPECT_EQ(desktop.source().isValid(), opened) << scheme;
+    }
 }
 
 // Three starts at once, as a file manager makes them.
