@@ -3,7 +3,6 @@
 #include "docwindow/document_window.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
-#include "ui/message.h"
 #include "ui/picture_view.h"
 
 #include <benchmark/benchmark.h>
@@ -174,7 +173,6 @@ QPoint ContentHandle(TWindow& window)
 void Drag(benchmark::State& state, TStart start, double percent)
 {
     StartApplication();
-    DialogAnswer = [](QDialog&) { return int(QDialog::Accepted); }; // the help tips
     TWindow window(percent);
     const QPoint press = start(window);
     window.Send(QEvent::MouseButtonPress, press);
