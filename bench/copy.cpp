@@ -1,6 +1,7 @@
 #include "copy.h"
 
 #include "platform/bitmap.h"
+#include "ui/message.h"
 
 #include <algorithm>
 #include <cstring>
@@ -33,4 +34,11 @@ static void Copy(benchmark::State& state)
 }
 BENCHMARK(Copy)->Unit(benchmark::kMillisecond);
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv)
+{
+    DialogAnswer = [](QDialog&) { return int(QDialog::Accepted); }; // nobody is there to close a help tip
+    benchmark::Initialize(&argc, argv);
+    if (benchmark::ReportUnrecognizedArguments(argc, argv))
+        return 1;
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -9,6 +9,10 @@ void MakeNullStyle(const QString& program);
 // Further file types, and sizes of new images.
 void MakeFileTypes(const QString& program);
 void MakeImagePresets(const QString& program);
+// The start values of the colour table.
+void MakeCustomColors(const QString& program);
+// Help.ini and the pictures that it lists.
+void MakeHelpTips(const QString& program);
 void MakePalettes(const QString& folder);
 void MakeBrushes(const QString& folder);
 // Gradients to choose from.

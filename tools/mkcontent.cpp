@@ -17,12 +17,10 @@ struct TContent
 };
 
 constexpr TContent Contents[] = {
-    {"", MakeNullStyle},
-    {"", MakeFileTypes},
-    {"", MakeImagePresets},
-    {"", MakeGradients},
-    {"Palette", MakePalettes},
-    {"LayerStyle", MakeLayerStyles},
+    {"", MakeNullStyle},       {"", MakeFileTypes},
+    {"", MakeImagePresets},    {"", MakeGradients},
+    {"", MakeCustomColors},    {"", MakeHelpTips},
+    {"Palette", MakePalettes}, {"LayerStyle", MakeLayerStyles},
     {"PenStyle", MakeBrushes},
 };
 }

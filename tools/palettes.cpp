@@ -4,8 +4,10 @@
 #include "platform/files.h"
 #include "platform/gif.h"
 #include "platform/numbers.h"
+#include "shell/color_chart.h"
 
 #include <QColor>
+#include <QtEndian>
 
 #include <stdexcept>
 
@@ -63,6 +65,14 @@ void Write(const QString& path, const QByteArray& content)
     if (content.isEmpty() || !ReplaceFile(path, content))
         throw std::runtime_error("cannot write " + path.toStdString());
 }
+}
+
+void MakeCustomColors(const QString& program)
+{
+    const kvimage::TCustomColors colors = kvimage::ChartColors();
+    QByteArray bytes(sizeof colors, 0);
+    qToLittleEndian<TColor>(colors.data(), colors.size(), bytes.data());
+    Write(program + "CustomColors.dat", bytes);
 }
 
 void MakePalettes(const QString& folder)

@@ -2,6 +2,7 @@
 // A tool is a class with press, move and release and a state of its own. A table maps the tool code to it:
 //     static const TToolRow pencil{8, [] { return std::make_unique<TPencil>(); }};
 
+#include "docwindow/tool_codes.h"
 #include "docwindow/tool_options.h"
 #include "platform/geometry.h"
 
@@ -15,23 +16,6 @@ class QPainter;
 namespace kvimage
 {
 class TForm2;
-
-// The codes that the window itself tells apart; the toolbox lists all.
-enum TToolCode
-{
-    tcRectangleSelection = 1,
-    tcMove = 4,
-    tcPolygonLasso = 6,
-    tcWand = 7,
-    tcPencil = 8,
-    tcPolygon = 13,
-    tcFill = 16,
-    tcPicker = 18,
-    tcCurve = 31,
-    tcCurveSelection = 32,
-    tcZoom = 33,
-    tcTransform = 101
-};
 
 struct TToolEvent
 {

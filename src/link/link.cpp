@@ -8,6 +8,9 @@
 #include <QLocalSocket>
 #include <QPointer>
 
+#include <sys/socket.h>
+#include <unistd.h>
+
 namespace
 {
 QString Folder()
@@ -25,6 +28,14 @@ QString SocketOf(qint64 process)
 QString RecordOf(qint64 process)
 {
     return SocketOf(process) + ".window";
+}
+
+bool IsSameUser(const QLocalSocket& socket)
+{
+    ucred peer{};
+    socklen_t size = sizeof peer;
+    return getsockopt(int(socket.socketDescriptor()), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 &&
+           peer.uid == getuid();
 }
 
 // The answer starts with "done"; empty when the other program cannot be reached.
@@ -90,6 +101,10 @@ void TLink::Serve()
 {
     while (QPointer<QLocalSocket> socket = server.nextPendingConnection()) {
         connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
+        if (!IsSameUser(*socket)) {
+            socket->abort();
+            continue;
+        }
         const auto read = [this, socket] {
             QDataStream stream(socket);
             QStringList request;

@@ -216,7 +216,9 @@ bool ReplaceFile(const QString& path, const QByteArray& content)
 bool OpenWithDesktop(const QString& pathOrUrl)
 {
     const QString path = FindFile(pathOrUrl);
-    return QDesktopServices::openUrl(QFileInfo::exists(path)
-                                         ? QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath())
-                                         : QUrl(pathOrUrl, QUrl::StrictMode));
+    if (QFileInfo::exists(path))
+        return QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).absoluteFilePath()));
+    const QUrl address(pathOrUrl, QUrl::StrictMode);
+    return QStringList{"http", "https", "mailto"}.contains(address.scheme()) &&
+           QDesktopServices::openUrl(address);
 }

@@ -66,5 +66,5 @@ QStringList GetFileList(const QString& mask, QDir::Filters kind = QDir::Files);
 bool ReplaceFile(const QString& path, const std::function<bool(QIODevice& file)>& write);
 bool ReplaceFile(const QString& path, const QByteArray& content);
 
-// Opens a file, a folder or a page with the program that the desktop has for it.
+// Opens a file, a folder or an http, https or mailto address with the program that the desktop has for it.
 bool OpenWithDesktop(const QString& pathOrUrl);

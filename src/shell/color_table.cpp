@@ -19,28 +19,13 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QTabWidget>
-#include <QToolButton>
 #include <QVBoxLayout>
 #include <QtEndian>
 
 namespace kvimage
 {
-constexpr int Columns = 16, Rows = 5;
-constexpr int FileSize = 324;
-
-// 0xRRGGBB, as a user writes them.
-constexpr int ChartColors[Rows][Columns] = {
-    {0xFF0000, 0xFFFF00, 0x00FF00, 0x00FFFF, 0x0000FF, 0xFF00FF, 0xFFFFFF, 0xE6E6E6, 0xDADADA, 0xCDCDCD,
-     0xC0C0C0, 0xB4B4B4, 0xA8A8A8, 0x9A9A9A, 0x8D8D8D, 0x818181},
-    {0xEE1D24, 0xFFF100, 0x00A650, 0x00AEEF, 0x2F3192, 0xED008C, 0x747474, 0x666666, 0x595959, 0x4B4B4B,
-     0x3E3E3E, 0x303030, 0x212121, 0x131313, 0x0A0A0A, 0x000000},
-    {0xF7977A, 0xFBAD82, 0xFDC68C, 0xFFF799, 0xC6DF9C, 0xA4D49D, 0x81CA9D, 0x7BCDC9, 0x6CCFF7, 0x7CA6D8,
-     0x8293CA, 0x8881BE, 0xA286BD, 0xBC8CBF, 0xF49BC1, 0xF5999D},
-    {0xEE1D24, 0xF16522, 0xF7941D, 0xFFF100, 0x8FC63D, 0x37B44A, 0x00A650, 0x00A99E, 0x00AEEF, 0x0072BC,
-     0x0054A5, 0x2F3192, 0x652C91, 0x91278F, 0xED008C, 0xEE105A},
-    {0x790000, 0x7B3000, 0x7C4900, 0x827A00, 0x3E6617, 0x045F20, 0x005824, 0x005951, 0x005B7E, 0x003562,
-     0x002056, 0x0C004B, 0x31004A, 0x4B0048, 0x7A0045, 0x7A0026},
-};
+constexpr int Columns = ChartColumns, Rows = ChartRows;
+constexpr int FileSize = sizeof(TCustomColors);
 
 // The grid of colours. A click takes the colour of the pixel, lines included.
 class TColorGrid : public QWidget
@@ -82,11 +67,6 @@ private:
 
 TCor::TCor(TForm1& main) : TPaletteWindow(&main, "TCor", "颜色表", Qt::RightDockWidgetArea), main(main)
 {
-    CustomCors[80] = 0;
-    for (int i = 0; i < Columns * Rows; i++) {
-        const int rgb = ChartColors[i / Columns][i % Columns];
-        CustomCors[i] = ColorOf(rgb >> 16, rgb >> 8 & 255, rgb & 255);
-    }
     LoadCustomColor();
 
     auto* pages = Named(new QTabWidget(this), "PageControl1");
@@ -94,10 +74,6 @@ TCor::TCor(TForm1& main) : TPaletteWindow(&main, "TCor", "颜色表", Qt::RightD
     pages->addTab(MakeColors(), "常用颜色");
     pages->addTab(MakeAdjustments(), "调整图层");
     pages->addTab(MakeStyles(), "图层样式");
-    connect(pages, &QTabWidget::currentChanged, this, [this] {
-        if (ContentRootPath() != oldStylePath)
-            UpdateStyleFileList();
-    });
     setWidget(pages);
 }
 
@@ -140,14 +116,10 @@ QWidget* TCor::MakeAdjustments()
     grid->setContentsMargins(4, 4, 4, 4);
     int place = 0;
     for (const auto& row : rows) {
-        auto* button = Named(new QToolButton(page), row.Name, row.Hint);
-        button->setIcon(Icon(row.Icon));
-        button->setIconSize({32, 24});
-        button->setAutoRaise(true);
-        button->setFocusPolicy(Qt::NoFocus);
+        auto* button = IconButton(page, row.Name, row.Hint, Icon(row.Icon), {32, 24});
+        main.Attach(button, row.Item);
         grid->addWidget(button, place / 4, place % 4);
         place++;
-        connect(button, &QToolButton::clicked, this, [this, item = row.Item] { main.RunItem(item); });
     }
     grid->setRowStretch(2, 1);
     return page;
@@ -200,31 +172,25 @@ void TCor::SaveCustomColor() const
 // Layer styles: the shipped ones, and the user's own with ">" before the name. The first item applies a style
 // that switches every effect off.
 
-static const QString NoStyle = "null";
-
 void TCor::UpdateStyleFileList()
 {
-    oldStylePath = ContentRootPath();
     QStringList names;
-    for (const QString& file : GetFileList(oldStylePath + "LayerStyle/*.style"))
+    for (const QString& file : GetFileList(ContentRootPath() + "LayerStyle/*.style"))
         names.append(file.chopped(6));
     for (const QString& file : GetFileList(UserDataPath() + "LayerStyle/*.style"))
         names.append('>' + file.chopped(6));
-    names.removeAll(NoStyle);
-    names.sort();
+    names.sort(Qt::CaseInsensitive);
     ListBox1->clear();
     ListBox1->addItem("无样式（清除所有样式）");
     ListBox1->addItems(names);
 }
 
-static QString StyleFile(const QString& name)
+static QString StyleFile(int row, const QString& name)
 {
-    if (name.startsWith('>'))
-        return FindFile(UserDataPath() + "LayerStyle/" + name.mid(1) + ".style");
-    const QString top = FindFile(ContentRootPath() + name + ".style");
-    return name == NoStyle && QFile::exists(top)
-               ? top
-               : FindFile(ContentRootPath() + "LayerStyle/" + name + ".style");
+    if (row == 0)
+        return FindFile(ContentRootPath() + "null.style");
+    const bool own = name.startsWith('>');
+    return FindFile((own ? UserDataPath() : ContentRootPath()) + "LayerStyle/" + name.mid(own) + ".style");
 }
 
 void TCor::ApplyStyle(int row)
@@ -232,7 +198,7 @@ void TCor::ApplyStyle(int row)
     TForm2* document = main.ActiveDocument();
     if (!document || row < 0)
         return;
-    const QString file = StyleFile(row == 0 ? NoStyle : ListBox1->item(row)->text());
+    const QString file = StyleFile(row, ListBox1->item(row)->text());
     if (!QFile::exists(file))
         return;
     const std::vector<int> layers = main.LayersPalette().SelectedLayers();

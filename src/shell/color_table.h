@@ -1,9 +1,7 @@
 #pragma once
 
-#include "platform/colors.h"
+#include "shell/color_chart.h"
 #include "shell/palette.h"
-
-#include <array>
 
 class QListWidget;
 class TColorBox;
@@ -19,8 +17,7 @@ class TCor : public TPaletteWindow
 public:
     explicit TCor(TForm1& main);
 
-    // Entry 0 is the latest colour; the last entry is only kept in the file.
-    std::array<TColor, 81> CustomCors;
+    TCustomColors CustomCors = ChartColors();
 
     void AddCustomColor(TColor value);
     void Select(TColor color); // in the colour box
@@ -38,6 +35,5 @@ private:
     TColorBox* ColorBox1;
     QWidget* PaintBox1;
     QListWidget* ListBox1;
-    QString oldStylePath;
 };
 }

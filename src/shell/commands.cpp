@@ -2,6 +2,7 @@
 
 #include "docwindow/document_window.h"
 #include "shell/main_window.h"
+#include "shell/tips.h"
 #include "ui/menu_table.h"
 
 #include <QGuiApplication>
@@ -59,16 +60,15 @@ void RunHandler(TForm1& main, QAction& item)
     const THandler* handler = FindCommand(TMenuTable::Handler(item));
     if (!handler)
         return;
-    const bool opener = item.menu(); // the handler may delete the item
-    if (opener)
-        main.UpdateMenus(); // the handler may know better
-    item.setProperty("Tipped", false);
-    {
-        const QScopedValueRollback running(sender, &item);
-        (*handler)(main);
-    }
-    if (!opener)
+    const QScopedValueRollback running(sender, &item);
+    if (item.menu()) { // it opens, and its handler has the last word on its items
         main.UpdateMenus();
+        (*handler)(main);
+        return;
+    }
+    ShowMenuTip(main, item);
+    (*handler)(main);
+    main.UpdateMenus();
 }
 
 TWorking::TWorking(TForm1& main, const QString& status) : main(main)

@@ -22,7 +22,7 @@ const THandler* FindCommand(const QString& name);
 // The menu item or tool button whose handler is running: its objectName, caption, Tag (property "Tag") and
 // check, which has already changed. Null outside a command.
 QAction* CommandSender();
-void RunHandler(TForm1& main, QAction& item);
+void RunHandler(TForm1& main, QAction& item); // after its help tip, when one is due
 
 // What an item needs to be enabled, by the words in the last column of menus.tsv:
 //     static const TNeeds needs{{"undo", [](TForm1& main) { return ...; }}};

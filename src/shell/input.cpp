@@ -3,6 +3,7 @@
 #include "shell/start_page.h"
 #include "shell/state.h"
 #include "ui/balloon_tip.h"
+#include "ui/picture_view.h"
 
 #include <QAbstractButton>
 #include <QAbstractItemView>
@@ -13,6 +14,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QMdiArea>
+#include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QTabBar>
 #include <QTextEdit>
@@ -54,13 +56,23 @@ bool TForm1::ForwardKey(QKeyEvent& event)
             document->setFocus(); // the entry is done
         return false;
     }
-    if (key == Qt::Key_Tab || key == Qt::Key_Backtab || UsesKey(focus, key))
+    if (key == Qt::Key_Tab || key == Qt::Key_Backtab || focus == menuBar() || UsesKey(focus, key))
         return false;
     if (event.type() == QEvent::KeyPress)
         document->FormKeyDown(key, event.modifiers());
     else if (!event.isAutoRepeat())
         document->FormKeyUp(key, event.modifiers());
     return true;
+}
+
+// What no control has taken.
+void TForm1::wheelEvent(QWheelEvent* event)
+{
+    if (TForm2* document = ActiveDocument())
+        document->FormMouseWheel(
+            event->angleDelta().y(),
+            document->View().viewport()->mapFromGlobal(event->globalPosition().toPoint()),
+            event->modifiers() || event->buttons());
 }
 
 // A list that has dropped down closes as a menu does: by Escape and by a click beside it.

@@ -44,7 +44,7 @@ static void I4Click(TForm1& main)
     layer.nName = dialog.Edit1->text();
     if (dialog.RB2->isChecked())
         layer.nType = lkRaster;
-    main.LayersPalette().RenameSelected(layer.nName);
+    main.LayersPalette().Rename(document->qzImg->CurrID, layer.nName);
     document->docchanged = true;
 }
 

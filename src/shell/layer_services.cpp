@@ -67,9 +67,11 @@ void TForm1::SetLayerAlphaValue(int index, double Value)
     document->qzImg->Layers[index].Transparency = Value;
     QElapsedTimer timer;
     timer.start();
-    document->RefreshAll();
+    document->qzImg->UpdateShowBmp();
     if (Setting("Application", "ShowDoWorkTime", 0) != 0)
         SetStatus(2, QString("%1 毫秒").arg(timer.elapsed()));
+    document->FormPaint();
+    UpdateZoomBmp();
     document->docchanged = true;
 }
 
@@ -94,10 +96,7 @@ void TForm1::SetLayerXY(int X, int Y)
     document->AddLayerMoveHistory("移动图层", layer, false);
     document->qzImg->Layers[layer].lx = X;
     document->qzImg->Layers[layer].ly = Y;
-    document->docchanged = true;
-    document->RefreshAll();
-    updateLayerZoom(layer);
-    updateLayerMarkZoom(layer);
+    document->LayersMoved({layer});
 }
 
 void TForm1::kvReSetLayerIndex(int src, int dst)
@@ -139,15 +138,12 @@ static void N459Click(TForm1& main)
         document->qzImg->Layers[document->qzImg->CurrID].nState = CommandSender()->isChecked() ? 1 : 0;
 }
 
-static const TCommands commands = [] {
-    TCommands rows{{"N459Click", N459Click}};
-    for (const char* name :
-         {"N66Click",  "N67Click",  "N68Click",  "N69Click",  "N70Click",  "N71Click",  "N240Click",
-          "N241Click", "N242Click", "P5Click",   "N243Click", "T5Click",   "N248Click", "F8Click",
-          "N253Click", "N254Click", "S4Click",   "N274Click", "N275Click", "E3Click",   "G1Click",
-          "C8Click",   "N314Click", "N315Click", "N316Click", "N317Click", "N399Click", "N400Click",
-          "N401Click", "N402Click", "N403Click", "N404Click", "N405Click"})
-        TCommands{{name, ChooseBlendMode}};
-    return rows;
-}();
+static const TCommands commands{{"N459Click", N459Click}};
+static const TCommands
+    blendmodes(ChooseBlendMode,
+               {"N66Click",  "N67Click",  "N68Click",  "N69Click",  "N70Click",  "N71Click",  "N240Click",
+                "N241Click", "N242Click", "P5Click",   "N243Click", "T5Click",   "N248Click", "F8Click",
+                "N253Click", "N254Click", "S4Click",   "N274Click", "N275Click", "E3Click",   "G1Click",
+                "C8Click",   "N314Click", "N315Click", "N316Click", "N317Click", "N399Click", "N400Click",
+                "N401Click", "N402Click", "N403Click", "N404Click", "N405Click"});
 }

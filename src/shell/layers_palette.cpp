@@ -15,7 +15,6 @@
 #include <QMenu>
 #include <QScopedValueRollback>
 #include <QTabWidget>
-#include <QToolButton>
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
@@ -34,26 +33,26 @@ enum TColumn
 class TLayerList : public QTreeWidget
 {
 public:
-    TLayerList(QWidget* parent, std::function<void(int from, int to)> moved)
-        : QTreeWidget(parent), moved(std::move(moved))
+    TLayerList(QWidget* parent, std::function<void(int row)> dropped)
+        : QTreeWidget(parent), dropped(std::move(dropped))
     {
         setDragDropMode(QAbstractItemView::InternalMove);
-        setDropIndicatorShown(true);
+        setDragDropOverwriteMode(true); // on a row, never between two
     }
 
 protected:
     void dropEvent(QDropEvent* event) override
     {
-        const QList<QTreeWidgetItem*> chosen = selectedItems();
-        QTreeWidgetItem* target = itemAt(event->position().toPoint());
+        const QModelIndex target = indexAt(event->position().toPoint());
         event->setDropAction(Qt::IgnoreAction); // the rows follow the document
         event->accept();
-        if (event->source() == this && target && !chosen.isEmpty() && target != chosen.first())
-            moved(indexOfTopLevelItem(chosen.first()), indexOfTopLevelItem(target));
+        setState(NoState);
+        if (target.isValid())
+            dropped(target.row());
     }
 
 private:
-    std::function<void(int, int)> moved;
+    std::function<void(int)> dropped;
 };
 
 // Not tinted in a selected row.
@@ -87,7 +86,9 @@ THistory::THistory(TForm1& main)
     pages = Named(new QTabWidget(this), "PageControl1");
     pages->setDocumentMode(true);
     pages->addTab(MakeLayers(), "图层");
-    connect(pages, &QTabWidget::currentChanged, this, [this](int page) { emit PageChanged(page); });
+    for (const char* caption : {"蒙板图片", "边框和图片"})
+        pages->setTabEnabled(pages->addTab(new QWidget(this), caption), false);
+    connect(pages, &QTabWidget::currentChanged, this, &THistory::PageChanged);
     setWidget(pages);
     EnableControls(false);
 }
@@ -124,10 +125,19 @@ QWidget* THistory::MakeLayers()
             main.SetLayerAlphaValue(LayerOfRow(row), SpinEdit1->Value() / 100.0);
     });
 
-    Lv = Named(
-        new TLayerList(
-            page, [this](int from, int to) { main.kvReSetLayerIndex(LayerOfRow(from), LayerOfRow(to)); }),
-        "Lv");
+    MakeList(page);
+    column->addWidget(Lv, 1);
+    column->addLayout(MakeButtons(page));
+    return page;
+}
+
+void THistory::MakeList(QWidget* page)
+{
+    const auto Dropped = [this](int row) {
+        main.kvReSetLayerIndex(LayerOfRow(FirstSelectedRow()), LayerOfRow(row));
+    };
+    Lv = Named(new TLayerList(page, Dropped), "Lv");
+    Lv->viewport()->setCursor(Qt::PointingHandCursor);
     Lv->setColumnCount(3);
     Lv->setHeaderHidden(true);
     Lv->setRootIsDecorated(false);
@@ -141,41 +151,40 @@ QWidget* THistory::MakeLayers()
     Lv->header()->setSectionResizeMode(Picture, QHeaderView::Stretch);
     Lv->setColumnWidth(Eye, CellWidth + 6);
     Lv->setColumnWidth(Mask, CellWidth + 8);
-    column->addWidget(Lv, 1);
     connect(Lv, &QTreeWidget::itemSelectionChanged, this, &THistory::SelectionChanged);
-    connect(Lv, &QTreeWidget::itemClicked, this,
-            [this](QTreeWidgetItem* item, int column) { Clicked(Lv->indexOfTopLevelItem(item), column); });
-    connect(Lv, &QTreeWidget::itemDoubleClicked, this, [this] {
-        if (const THandler* edit = FindCommand("ReSetTextLayer"))
-            (*edit)(main);
-    });
+    connect(Lv, &QTreeView::clicked, this, [this](const QModelIndex& at) { Clicked(at.row(), at.column()); });
+    connect(Lv, &QTreeView::doubleClicked, this,
+            [this](const QModelIndex& at) { DoubleClicked(at.row(), at.column()); });
     connect(Lv, &QWidget::customContextMenuRequested, this, [this](const QPoint& at) {
         main.PopupMenu("PopupMenu1")->popup(Lv->viewport()->mapToGlobal(at));
     });
+}
 
-    auto* bottom = new QHBoxLayout;
-    bottom->setSpacing(0);
-    const auto Add = [&](const char* name, const char* icon, const char* hint, auto clicked) {
-        auto* button = Named(new QToolButton(page), name, hint);
-        button->setIcon(Icon(icon));
-        button->setIconSize({20, 20});
-        button->setAutoRaise(true);
-        button->setFocusPolicy(Qt::NoFocus);
-        bottom->addWidget(button);
-        connect(button, &QToolButton::clicked, this, [button, clicked] { clicked(button); });
+QLayout* THistory::MakeButtons(QWidget* page)
+{
+    auto* row = new QHBoxLayout;
+    row->setSpacing(0);
+    const auto Add = [&](const char* name, const char* icon, const char* hint) {
+        auto* button = IconButton(page, name, hint, Icon(icon));
+        row->addWidget(button);
+        return button;
     };
-    const auto Below = [](QWidget* button) { return button->mapToGlobal(QPoint(0, button->height())); };
-    Add("SpeedButton1", "menu", "菜单",
-        [=, this](QWidget* at) { main.PopupMenu("PopupMenu1")->popup(Below(at)); });
-    bottom->addStretch();
-    Add("SpeedButton9", "link", "设置链接图层", [this](QWidget*) { ShowLinkMenu(); });
-    Add("SpeedButton4", "mask", "设置蒙板",
-        [=, this](QWidget* at) { main.PopupMenu("PopupMenu2")->popup(Below(at)); });
-    Add("SpeedButton2", "layer-new", "新建图层", [this](QWidget*) { main.RunItem("N42"); });
-    Add("SpeedButton3", "layer-delete", "删除图层", [this](QWidget*) { main.RunItem("D4"); });
-    column->addLayout(bottom);
+    const auto DropDown = [](QToolButton* button, QMenu* menu) {
+        connect(button, &QToolButton::clicked, menu,
+                [=] { menu->popup(button->mapToGlobal(QPoint(0, button->height()))); });
+    };
     PopupMenu6 = Named(new QMenu(page), "PopupMenu6");
-    return page;
+    connect(PopupMenu6, &QMenu::aboutToShow, this, &THistory::FillLinkMenu);
+
+    DropDown(Add("SpeedButton1", "menu", "菜单"), main.PopupMenu("PopupMenu1"));
+    row->addStretch();
+    DropDown(Add("SpeedButton9", "link", "设置链接图层"), PopupMenu6);
+    DropDown(Add("SpeedButton4", "mask", "设置蒙板"), main.PopupMenu("PopupMenu2"));
+    connect(Add("SpeedButton2", "layer-new", "新建图层"), &QToolButton::clicked, this,
+            [this] { main.RunItem("N42"); });
+    connect(Add("SpeedButton3", "layer-delete", "删除图层"), &QToolButton::clicked, this,
+            [this] { main.RunItem("popDelete"); });
+    return row;
 }
 
 // Row 0 is the top layer.
@@ -213,10 +222,12 @@ void THistory::SelectLayer(int layer)
     currentrow = LayerOfRow(layer);
 }
 
-void THistory::RenameSelected(const QString& name)
+void THistory::Rename(int layer, const QString& name)
 {
-    if (const int row = FirstSelectedRow(); row >= 0)
-        Lv->topLevelItem(row)->setText(Picture, name);
+    if (QTreeWidgetItem* row = Lv->topLevelItem(LayerOfRow(layer))) {
+        row->setText(Picture, name);
+        row->setToolTip(Picture, name);
+    }
 }
 
 void THistory::Fill(TForm2& document, bool anew)
@@ -310,6 +321,8 @@ void THistory::SelectionChanged()
     currentrow = row;
     document->qzImg->CurrID = LayerOfRow(row);
     main.updateLayerInfo(LayerOfRow(row));
+    if (main.MaskThumbnail().isVisible())
+        main.MaskThumbnail().FormShow();
 }
 
 void THistory::Clicked(int row, int column)
@@ -328,8 +341,16 @@ void THistory::Clicked(int row, int column)
     }
 }
 
+void THistory::DoubleClicked(int row, int column)
+{
+    if (column == Eye) // two quick clicks
+        Clicked(row, column);
+    else if (const THandler* edit = FindCommand("ReSetTextLayer"))
+        (*edit)(main);
+}
+
 // Layers of one group move together; a check links a layer to the selected one.
-void THistory::ShowLinkMenu()
+void THistory::FillLinkMenu()
 {
     TForm2* document = main.ActiveDocument();
     const int first = FirstSelectedRow();
@@ -347,8 +368,6 @@ void THistory::ShowLinkMenu()
         item->setChecked(Lv->topLevelItem(row)->isSelected() || (group > 0 && linked.nLayerGroup == group));
         connect(item, &QAction::triggered, this, [this, layer](bool on) { Link(layer, on); });
     }
-    auto* button = findChild<QToolButton*>("SpeedButton9");
-    PopupMenu6->popup(button->mapToGlobal(QPoint(0, button->height())));
 }
 
 void THistory::Link(int layer, bool on)

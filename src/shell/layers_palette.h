@@ -32,7 +32,6 @@ public:
         Pictures
     };
     void ShowPage(TPage page);
-    QTabWidget* Pages() const { return pages; } // the pages after the first come from other files
 
     void Fill(TForm2& document, bool anew); // the list; pictures that are known are kept unless anew
     void Clear();
@@ -43,7 +42,7 @@ public:
 
     std::vector<int> SelectedLayers() const; // from the bottom up
     void SelectLayer(int layer);             // alone, unless it is one of several already
-    void RenameSelected(const QString& name);
+    void Rename(int layer, const QString& name);
 
 signals:
     void PageChanged(int page);
@@ -55,12 +54,14 @@ private:
     };
 
     QWidget* MakeLayers();
+    void MakeList(QWidget* page);
+    QLayout* MakeButtons(QWidget* page);
     int LayerOfRow(int row) const;
     int FirstSelectedRow() const;
     void SelectionChanged();
     void Clicked(int row, int column);
-    void Hint(int row, int column, const QPoint& at);
-    void ShowLinkMenu();
+    void DoubleClicked(int row, int column);
+    void FillLinkMenu();
     void Link(int layer, bool on);
     void EnableControls(bool on);
 

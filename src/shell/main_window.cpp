@@ -1,4 +1,5 @@
 #include "docwindow/document_window.h"
+#include "docwindow/tool_codes.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/color_table.h"
@@ -9,7 +10,6 @@
 #include "shell/option_bar.h"
 #include "shell/start_page.h"
 #include "shell/state.h"
-#include "shell/tips.h"
 #include "shell/toolbox.h"
 #include "text3d/text_layers.h"
 #include "ui/balloon_tip.h"
@@ -25,13 +25,14 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QProgressBar>
+#include <QScreen>
 #include <QThread>
 #include <QToolBar>
 
 namespace kvimage
 {
-constexpr int FreeTransform = 101, MoveTool = 4;
 constexpr int NavigatorHeight = 175, ColorsHeight = 135;
+constexpr int LowScreen = 600; // below it the column has no room for the layers
 
 static TForm1* mainwindow = nullptr;
 
@@ -79,19 +80,19 @@ TForm1::TForm1() : state(new TState(*this))
     mainwindow = this;
     TrimTextLayer = true;
     setObjectName("TForm1");
-    setWindowTitle("Korvane图像处理系统 7.8 标准版");
+    setWindowTitle(EditorCaption);
     setAcceptDrops(true);
     ToolTipHidden = Setting("Application", "HideToolTip", 0) != 0;
+
+    setDockOptions({}); // palettes stand above each other, never on tabs
 
     state->area = new QMdiArea(this);
     state->area->setBackground(palette().color(QPalette::Mid));
     state->area->setActivationOrder(QMdiArea::ActivationHistoryOrder);
     setCentralWidget(state->area);
     connect(state->area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
-        if (window) {
+        if (window)
             static_cast<TForm2*>(window)->FormActivate();
-            ShowWindowListTip(*this);
-        }
         state->update.start();
     });
 
@@ -117,7 +118,7 @@ void TForm1::MakeBars()
     state->menus.Fill(*menuBar(), "MainMenu1");
     for (const char* name :
          {"PopupMenu1", "PopupMenu2", "PopupMenu3", "PopupMenu4", "PopupMenu5", "PopupMenu7", "PopupMenu9"})
-        state->menus.Menu(name);
+        connect(PopupMenu(name), &QMenu::aboutToShow, this, &TForm1::UpdateMenus);
 
     const auto AddBar = [this](const char* name, const char* caption) {
         auto* bar = Named(new QToolBar(caption, this), name);
@@ -147,6 +148,16 @@ void TForm1::MakeBars()
     SetStatus(0, "就绪");
 }
 
+static void FloatInCorner(TPaletteWindow& palette, int width)
+{
+    constexpr int Height = 300, Right = 6, Below = 30;
+    const QRect screen = palette.screen()->geometry();
+    palette.setFloating(true);
+    palette.setGeometry(screen.x() + screen.width() - width - Right,
+                        screen.y() + screen.height() - Height - Below, width, Height);
+    palette.show();
+}
+
 void TForm1::MakePalettes()
 {
     state->tools = new TTools(*this);
@@ -154,28 +165,24 @@ void TForm1::MakePalettes()
     state->colors = new TCor(*this);
     state->layers = new THistory(*this);
     state->mask = new TForm29(*this);
-    const std::initializer_list<TPaletteWindow*> palettes{state->tools, state->navigator, state->colors,
-                                                          state->layers};
-
-    // A palette that comes back takes its own place again.
-    const auto Dock = [this](TPaletteWindow* palette) {
-        if (palette->Column == Qt::LeftDockWidgetArea) {
-            addDockWidget(palette->Column, palette);
-            return;
-        }
-        for (TPaletteWindow* next :
-             std::initializer_list<TPaletteWindow*>{state->navigator, state->colors, state->layers})
-            if (!next->isFloating() && !next->isHidden())
-                addDockWidget(next->Column, next);
-        ArrangeColumn(NavigatorHeight, ColorsHeight);
-    };
-    for (TPaletteWindow* palette : palettes) {
+    for (TPaletteWindow* palette : findChildren<TPaletteWindow*>()) {
         addDockWidget(palette->Column, palette);
-        connect(palette, &QDockWidget::topLevelChanged, this, [=](bool floating) {
+        connect(palette, &QDockWidget::topLevelChanged, this, [this](bool floating) {
             if (!floating)
-                QTimer::singleShot(0, palette, [=] { Dock(palette); });
+                QTimer::singleShot(0, this, &TForm1::Redock);
+        });
+        connect(palette, &TPaletteWindow::Shown, this, [=, this] {
+            if (!palette->isFloating())
+                QTimer::singleShot(0, this, &TForm1::ArrangeColumn);
         });
     }
+    connect(state->navigator, &TPaletteWindow::Shown, this, &TForm1::UpdateZoomBmp);
+    if (screen()->size().height() < LowScreen) {
+        state->layers->hide();
+        connect(this, &TForm1::Opened, this,
+                [this] { FloatInCorner(*state->layers, state->navigator->width()); });
+    }
+
     // The items of the view menu follow the palettes.
     const auto Follow = [this](TPaletteWindow* palette, QStringList items) {
         connect(palette, &TPaletteWindow::Hidden, this, [=, this] {
@@ -194,9 +201,18 @@ void TForm1::MakePalettes()
             [=, this](int page) { Item(lists[page])->setChecked(true); });
 }
 
-void TForm1::ArrangeColumn(int navigator, int colors)
+void TForm1::Redock()
 {
-    resizeDocks({state->navigator, state->colors, state->layers}, {navigator, colors, height()},
+    for (TPaletteWindow* palette :
+         std::initializer_list<TPaletteWindow*>{state->navigator, state->colors, state->layers})
+        if (!palette->isFloating())
+            addDockWidget(palette->Column, palette);
+    ArrangeColumn();
+}
+
+void TForm1::ArrangeColumn()
+{
+    resizeDocks({state->navigator, state->colors, state->layers}, {NavigatorHeight, ColorsHeight, height()},
                 Qt::Vertical);
 }
 
@@ -265,20 +281,22 @@ QAction* TForm1::AddItem(const QString& menu, const QString& caption, const QStr
     return state->menus.Add(*PopupMenu(menu), caption, handler, tag, before);
 }
 
+void TForm1::Attach(QAbstractButton* button, const QString& item)
+{
+    button->setEnabled(Item(item)->isEnabled());
+    connect(Item(item), &QAction::enabledChanged, button, &QWidget::setEnabled);
+    connect(button, &QAbstractButton::clicked, this, [this, item] { RunItem(item); });
+}
+
 void TForm1::BeforeCommand()
 {
-    if (TForm2* document = ActiveDocument()) {
-        document->FinishTool();
-        document->clearmvsh();
-        if (ToolCode() == FreeTransform)
-            SetToolCode(MoveTool);
-    }
-    // Once for each run, however many steps of the command begin here.
-    QAction* const item = CommandSender();
-    if (item && !item->property("Tipped").toBool()) {
-        item->setProperty("Tipped", true);
-        ShowMenuTip(*this, *item);
-    }
+    TForm2* const document = ActiveDocument();
+    if (!document)
+        return;
+    document->FinishTool();
+    document->clearmvsh();
+    if (ToolCode() == tcTransform)
+        SetToolCode(tcMove);
 }
 
 void TForm1::UpdateMenus()
@@ -300,6 +318,17 @@ void TForm1::RefHistoryEnabled()
     state->update.start();
 }
 
+bool TForm1::event(QEvent* event)
+{
+    if (event->type() == QEvent::StatusTip) {
+        state->Ads->ShowHint(static_cast<QStatusTipEvent*>(event)->tip());
+        return true;
+    }
+    if (event->type() == QEvent::Paint && !std::exchange(state->painted, true))
+        QTimer::singleShot(0, this, &TForm1::Opened);
+    return QMainWindow::event(event);
+}
+
 void TForm1::showEvent(QShowEvent* event)
 {
     QMainWindow::showEvent(event);
@@ -314,7 +343,7 @@ static const std::pair<const char*, const char*> CheckSettings[] = {
 void TForm1::FirstShow()
 {
     resizeDocks({state->navigator}, {state->navigator->minimumWidth()}, Qt::Horizontal);
-    ArrangeColumn(NavigatorHeight, ColorsHeight);
+    ArrangeColumn();
     state->tools->SetForeColor(Setting("Application", "ForeColor", clBlack));
     state->tools->SetBackColor(Setting("Application", "BackColor", clWhite));
     state->colors->Select(state->tools->ForeColor());
@@ -326,8 +355,7 @@ void TForm1::FirstShow()
         qWarning("%s", error.what()); // the editor works without
     }
 
-    RunStartSteps(*this, [this](const QString& text) { SetStatus(0, text); });
-    SetStatus(0, "就绪");
+    RunStartSteps(*this, [this](const QString& text) { emit Loading(text); });
 }
 
 void TForm1::SaveSettings()
@@ -362,10 +390,8 @@ void TForm1::closeEvent(QCloseEvent* event)
 
 void TForm1::resizeEvent(QResizeEvent* event)
 {
-    const int navigator = state->navigator->height(), colors = state->colors->height();
     QMainWindow::resizeEvent(event);
-    if (state->shown)
-        ArrangeColumn(navigator, colors);
+    ArrangeColumn();
     state->options->HideSelectionSize();
 }
 

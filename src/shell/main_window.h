@@ -7,6 +7,7 @@
 
 #include <memory>
 
+class QAbstractButton;
 class QMenu;
 
 namespace kvimage
@@ -18,6 +19,9 @@ class THistory;
 class TOpn;
 class TCor;
 class TOptionBar;
+
+// Other programs find the editor by the beginning of it.
+constexpr const char* EditorCaption = "Korvane图像处理系统 7.8 标准版";
 
 // The main window: menus, tool bar, option bar, palettes and the documents between them.
 class TForm1 : public QMainWindow
@@ -55,7 +59,8 @@ public:
     // An item made at run time, at the end of a menu or before another one.
     QAction* AddItem(const QString& menu, const QString& caption, const QString& handler, int tag = 0,
                      QAction* before = nullptr);
-    void BeforeCommand(); // ends a transform, shows a due help tip
+    void Attach(QAbstractButton* button, const QString& item); // it runs the item and is grey with it
+    void BeforeCommand();                                      // ends an open outline and a transform
 
     // What follows a change of the active document.
     void UpdateZoomBmp();                // navigator picture
@@ -97,10 +102,16 @@ public:
     };
     TSaved SaveDocument(TForm2& document);
 
+signals:
+    void Loading(const QString& step); // while the window is first shown
+    void Opened();                     // it stands on the screen in its size
+
 protected:
+    bool event(QEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
     bool eventFilter(QObject* target, QEvent* event) override;
@@ -108,9 +119,10 @@ protected:
 private:
     void MakeBars();
     void MakePalettes();
+    void Redock(); // each palette in its own place
     void FirstShow();
     void SaveSettings();
-    void ArrangeColumn(int navigator, int colors); // their heights; the layers take the rest
+    void ArrangeColumn(); // the layers take what navigator and colours leave
     bool ForwardKey(QKeyEvent& event);
 
     struct TState;

@@ -15,12 +15,13 @@ TForm29::TForm29(TForm1& main) : QDialog(&main, Qt::Tool), main(main)
 {
     setObjectName("TForm29");
     setWindowTitle("蒙板缩略图");
+    setAttribute(Qt::WA_ShowWithoutActivating);
     auto* column = new QVBoxLayout(this);
     column->setSizeConstraint(QLayout::SetFixedSize);
     Image1 = Named(new QLabel(this), "Image1");
     Image1->setFixedSize(Width, Height);
     Image1->setAlignment(Qt::AlignCenter);
-    column->addWidget(Image1);
+    column->addWidget(Image1, 0, Qt::AlignHCenter);
     column->addWidget(Text(this, "Label1", "<b style='color:#C8241B'>提醒:</b>"));
     column->addWidget(
         new QLabel("当看到该窗口时，表示您正在编辑图层\n蒙板，在该窗口被打开的情况下，使用绘图工具\n"

@@ -10,8 +10,8 @@
 #include <QGridLayout>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScopedValueRollback>
 #include <QTabWidget>
-#include <QToolButton>
 
 #include <numbers>
 
@@ -35,11 +35,9 @@ void TThumbnail::paintEvent(QPaintEvent*)
     painter.drawImage(Corner(), picture);
     if (picture.isNull() || frame.isEmpty())
         return;
-    const QRect shown = frame.translated(Corner()).adjusted(0, 0, -1, -1);
+    painter.setCompositionMode(QPainter::RasterOp_SourceXorDestination);
     painter.setPen(Qt::white);
-    painter.drawRect(shown.adjusted(1, 1, -1, -1));
-    painter.setPen(QColor(0xD8, 0x32, 0x2A));
-    painter.drawRect(shown);
+    painter.drawRect(frame.translated(Corner()).adjusted(0, 0, -1, -1));
 }
 
 void TThumbnail::MoveTo(const QPoint& pointer)
@@ -58,8 +56,10 @@ void TThumbnail::mousePressEvent(QMouseEvent* event)
 
 void TThumbnail::mouseMoveEvent(QMouseEvent* event)
 {
+    const QPoint pointer = event->position().toPoint();
     if (event->buttons() & Qt::LeftButton)
-        MoveTo(event->position().toPoint());
+        MoveTo(pointer);
+    setCursor(frame.contains(pointer - Corner()) ? Qt::SizeAllCursor : Qt::ArrowCursor);
 }
 
 TOpn::TOpn(TForm1& main) : TPaletteWindow(&main, "TOpn", "缩略图与信息", Qt::RightDockWidgetArea), main(main)
@@ -88,6 +88,7 @@ QWidget* TOpn::MakeThumbnail()
     column->setSpacing(3);
     Image1 = Named(new TThumbnail(page), "Image1");
     Image1->setMinimumSize(186, 95);
+    Image1->setMouseTracking(true);
     column->addWidget(Image1, 1);
     connect(Image1, &TThumbnail::Moved, this, [this](int dx, int dy) { main.ScrAddXY(dx, dy); });
     connect(Image1, &TThumbnail::Resized, &main, &TForm1::UpdateZoomBmp);
@@ -216,12 +217,11 @@ void TOpn::Zoom(bool in)
 
 void TOpn::WriteZoom(double zoom)
 {
-    writing = true;
-    if (Edit1->text().toDouble() != zoom * 100) // what the user types stays as it is
+    const QScopedValueRollback busy(writing, true);
+    if (NumberText(Edit1->text().toDouble()) != NumberText(zoom * 100)) // what the user types stays as it is
         Edit1->setText(NumberText(zoom * 100));
     if (!Edit1->hasFocus())
         Edit1->setCursorPosition(0);
-    writing = false;
 }
 
 void TOpn::WritePointer(int x, int y, int dpi, TColor color)
@@ -234,18 +234,17 @@ void TOpn::WritePointer(int x, int y, int dpi, TColor color)
     Label4->setText(QString("红色值: %1").arg(RedOf(color)));
     Label5->setText(QString("绿色值: %1").arg(GreenOf(color)));
     Label6->setText(QString("蓝色值: %1").arg(BlueOf(color)));
-    Label7->setText("网页颜色值: #" + QColorOf(color).name().mid(1).toUpper());
+    Label7->setText("网页颜色值: #" + WebColor(color));
     PBColor1->SetSelColor(color);
 }
 
 void TOpn::WriteLayerPosition(int x, int y)
 {
-    writing = true;
+    const QScopedValueRollback busy(writing, true);
     if (SpinEdit1->Value() != x)
         SpinEdit1->SetValue(x);
     if (SpinEdit2->Value() != y)
         SpinEdit2->SetValue(y);
-    writing = false;
 }
 
 void TOpn::EnableControls(bool on)

@@ -1,6 +1,7 @@
 #include "shell/option_bar.h"
 
 #include "docwindow/document_window.h"
+#include "docwindow/tool_codes.h"
 #include "platform/numbers.h"
 #include "platform/texts.h"
 #include "shell/blend_modes.h"
@@ -8,6 +9,7 @@
 #include "shell/main_window.h"
 #include "ui/color_box.h"
 #include "ui/controls.h"
+#include "ui/icons.h"
 
 #include <QButtonGroup>
 #include <QGridLayout>
@@ -44,6 +46,7 @@ public:
         row = new QHBoxLayout(panel);
         row->setContentsMargins(6, 0, 6, 0);
         row->setSpacing(5);
+        row->setSizeConstraint(QLayout::SetMinimumSize);
         panel->hide();
     }
     ~TPanel() { row->addStretch(); }
@@ -92,6 +95,13 @@ public:
                          [&main = bar.main, command] { (*FindCommand(command))(main); });
         return button;
     }
+    // A small picture of what is chosen in such a list.
+    void Sample(const char* name, const char* text, const char* label)
+    {
+        QLabel* picture = Add(text, Text(panel, name, {}), label);
+        picture->setFixedSize(20, 20);
+        picture->setScaledContents(true);
+    }
     void Modes()
     {
         const char* const captions[] = {"新建选区", "添加选区", "减选区", "保留重叠区域", "减去旧选区"};
@@ -122,7 +132,7 @@ private:
 
 void TOptionBar::MakePanels()
 {
-    const auto Ready = [this](const TPanel& panel) { first->layout()->addWidget(panel); };
+    const auto Ready = [this](const TPanel& panel) { panels->addWidget(panel); };
     {
         TPanel move(*this, "Panel8");
         move.Check("opnCK1", "自动选取图层（当鼠标点击处位于当前图层之外时自动选取其它图层）", false);
@@ -144,7 +154,6 @@ void TOptionBar::MakePanels()
     {
         TPanel wand(*this, "Panel10");
         wand.Spin("opnEdit3", "容差:", 0, 255, 20, "Label4");
-        wand.Spin("opnEdit7", "线宽:", 1, 255, 10, "Label12");
         wand.Space(6);
         wand.Modes();
         wand.Check("opnCk12", "消除锯齿");
@@ -175,6 +184,8 @@ void TOptionBar::MakePanels()
         TPanel gradient(*this, "Panel13");
         gradient.List("OpnCB5", "渐变色:", {})->setMinimumWidth(180);
         gradient.ListButton("Button1", "选择", "Button1Click");
+        gradient.Space(6);
+        gradient.Add(Text(this, "Label15", "渐变选项:"));
         gradient.Check("OpnCk3", "颜色反向", false);
         Ready(gradient);
     }
@@ -190,10 +201,7 @@ void TOptionBar::MakePanels()
     }
     {
         TPanel brush(*this, "Panel15");
-        auto* sheet = new QLabel(this);
-        sheet->setFixedSize(20, 20);
-        sheet->setScaledContents(true);
-        brush.Add("画笔风格:", Named(sheet, "Image1"), "Label16");
+        brush.Sample("Image1", "画笔风格:", "Label16");
         brush.Add(Text(this, "Label17", "8像素"));
         brush.ListButton("Button3", "选择风格", "Button3Click");
         brush.Spin("opnEdit12", "宽度:", 1, 10000, 1);
@@ -220,15 +228,11 @@ void TOptionBar::MakePanels()
         light.Add(Text(this, "Label22", "%"));
         light.Radio("opnRb11", "按数值加亮:");
         light.Add(::Spin(this, "opnEdit11", 0, 255, 5));
-        light.Spin("SpinEdit1", "模糊半径:", 1, 30, 2, "Label39");
         second = light;
     }
     {
         TPanel shape(*this, "Panel17");
-        auto* picture = new QLabel(this);
-        picture->setFixedSize(20, 20);
-        picture->setScaledContents(true);
-        shape.Add("选区形状:", Named(picture, "Image2"), "Label23");
+        shape.Sample("Image2", "选区形状:", "Label23");
         shape.Add(Text(this, "Label24", "版权符"));
         shape.ListButton("Button4", "选择形状", "Button4Click");
         shape.Modes();
@@ -314,19 +318,27 @@ void TOptionBar::MakeSizePanel()
 TOptionBar::TOptionBar(TForm1& main) : QWidget(&main), main(main)
 {
     setObjectName("Panel7");
-    rows = new QVBoxLayout(this);
-    rows->setContentsMargins(0, 0, 0, 0);
-    rows->setSpacing(2);
-    first = new QWidget(this);
-    auto* stack = new QStackedLayout(first);
+    auto* first = new QWidget(this);
+    panels = new QStackedLayout(first);
+    panels->setSizeConstraint(QLayout::SetNoConstraint);
+    first->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a narrow window cuts the row off
     caption = new QLabel("在选用某绘图工具后，可在此处设置其选项。", first);
     caption->setContentsMargins(8, 0, 0, 0);
     caption->setEnabled(false);
-    stack->addWidget(caption);
+    panels->addWidget(caption);
     MakePanels();
     MakeSizePanel();
-    rows->addWidget(first);
-    rows->addWidget(second);
+    Image3 = IconButton(this, "Image3", "互联网上的帮助", Icon("help"), {16, 16});
+    main.Attach(Image3, "N39");
+
+    setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    auto* grid = new QGridLayout(this);
+    grid->setContentsMargins({});
+    grid->setSpacing(2);
+    grid->addWidget(first, 0, 0);
+    grid->addWidget(Image3, 0, 1);
+    grid->addWidget(second, 1, 0);
+    grid->setColumnStretch(0, 1);
     Connect();
     UnVisibleControl();
 }
@@ -421,41 +433,38 @@ void TOptionBar::Show(std::initializer_list<const char*> names, bool on)
 
 void TOptionBar::UnVisibleControl()
 {
-    static_cast<QStackedLayout*>(first->layout())->setCurrentWidget(caption);
+    panels->setCurrentWidget(caption);
+    Image3->show();
     second->hide();
     size->hide();
 }
 
 QWidget* TOptionBar::VisiblePanel() const
 {
-    QWidget* panel = static_cast<QStackedLayout*>(first->layout())->currentWidget();
+    QWidget* panel = panels->currentWidget();
     return second->isVisible() ? second : panel == caption ? nullptr : panel;
-}
-
-static bool IsOneOf(int toolcode, const std::vector<int>& codes)
-{
-    return std::find(codes.begin(), codes.end(), toolcode) != codes.end();
 }
 
 static QString PanelOf(int toolcode)
 {
     static const std::pair<const char*, std::vector<int>> panels[] = {
-        {"Panel8", {4, 37}},
-        {"Panel9", {2}},
-        {"Panel10", {7}},
-        {"Panel11", {8, 9, 10, 11, 12, 13, 31}},
-        {"Panel12", {14, 16, 60}},
-        {"Panel13", {17, 22, 23, 24, 27}},
-        {"Panel14", {1, 3, 5, 6, 32}},
-        {"Panel15", {15, 19, 21, 25, 26, 41, 42}},
-        {"Panel17", {28}},
-        {"Panel18", {29, 30}},
-        {"Panel19", {34, 35}},
-        {"Panel21", {38}},
-        {"PanelLineEx", {62}},
+        {"Panel8", {tcMove, tcMeasure}},
+        {"Panel9", {tcRoundRectSelection}},
+        {"Panel10", {tcWand}},
+        {"Panel11", {tcPencil, tcLine, tcEllipse, tcRoundRect, tcRectangle, tcPolygon, tcCurve}},
+        {"Panel12", {tcText, tcFill, tcRichText}},
+        {"Panel13",
+         {tcHorizontalGradient, tcVerticalGradient, tcRectGradient, tcEllipseGradient, tcDiagonalGradient}},
+        {"Panel14", {tcRectangleSelection, tcEllipseSelection, tcLasso, tcPolygonLasso, tcCurveSelection}},
+        {"Panel15", {tcEraser, tcClone, tcBrush, tcLighten, tcDarken}},
+        {"Panel17", {tcShapeSelection}},
+        {"Panel18", {tcSmartSelection, tcRowSelection}},
+        {"Panel19", {tcShrink, tcExpand}},
+        {"Panel21", {tcWhiteBalance}},
+        {"PanelLineEx", {tcArrowLine}},
     };
     for (const auto& [panel, codes] : panels)
-        if (IsOneOf(toolcode, codes))
+        if (std::ranges::count(codes, toolcode))
             return panel;
     return {};
 }
@@ -466,52 +475,42 @@ void TOptionBar::ShowOptions(int toolcode)
     const QString panel = PanelOf(toolcode);
     if (panel.isEmpty())
         return;
-    const bool shape = IsOneOf(toolcode, {10, 11, 12, 13}), fill = toolcode == 16;
-    const bool light = IsOneOf(toolcode, {25, 26}), sharpen = IsOneOf(toolcode, {41, 42});
-    Show({"opnCK1", "MoveChkLink", "MoveChkSel"}, toolcode == 4);
-    Show({"RulerLabel"}, toolcode == 37);
-    Show({"opnEdit7"}, false);
-    Show({"opnCb3", "opnCorBox1", "opnEdit5", "opnEdit6"}, shape);
-    Show({"opnCk11"}, toolcode == 31);
-    Show({"opnCk2"}, !fill);
-    Show({"opnCb4", "opnEdit16", "opnCk13"}, fill);
-    Show({"OpnCk6"}, toolcode == 5);
-    Show({"opnCk10"}, toolcode == 32);
-    Show({"Button5"}, IsOneOf(toolcode, {1, 3}));
-    Show({"opnCb6"}, toolcode == 30);
-    Show({"opnEdit14", "opnEdit15"}, toolcode == 29);
-    Show({"opnRb10", "opnEdit10", "Label22", "opnRb11", "opnEdit11"}, light);
-    Show({"SpinEdit1"}, sharpen);
+    Show({"opnCK1", "MoveChkLink", "MoveChkSel"}, toolcode == tcMove);
+    Show({"RulerLabel"}, toolcode == tcMeasure);
+    Show({"opnCb3", "opnCorBox1", "opnEdit5", "opnEdit6"}, IsShapeTool(toolcode));
+    Show({"opnCk11"}, toolcode == tcCurve);
+    Show({"opnCk2"}, toolcode != tcFill);
+    Show({"opnCb4", "opnEdit16", "opnCk13"}, toolcode == tcFill);
+    Show({"OpnCk6"}, toolcode == tcLasso);
+    Show({"opnCk10"}, toolcode == tcCurveSelection);
+    Show({"Button5"}, IsOneOf(toolcode, tcRectangleSelection, tcEllipseSelection));
+    Show({"opnCb6"}, toolcode == tcRowSelection);
+    Show({"opnEdit14", "opnEdit15"}, toolcode == tcSmartSelection);
 
-    auto* mode = Control<QComboBox>("opnCB7");
-    mode->setEnabled(toolcode == 21);
-    if (toolcode != 21)
-        mode->setCurrentIndex(0);
-    if (IsOneOf(toolcode, {34, 35})) {
-        Control<QLabel>("Label32")->setText(toolcode == 34 ? "收缩区域直径:" : "膨胀区域直径:");
-        Control<QLabel>("Label34")->setText(toolcode == 34 ? "收缩值:" : "膨胀值:");
+    if (panel == "Panel15") { // only the brush has a blend mode
+        auto* mode = Control<QComboBox>("opnCB7");
+        mode->setEnabled(toolcode == tcBrush);
+        if (toolcode != tcBrush)
+            mode->setCurrentIndex(0);
     }
-    static_cast<QStackedLayout*>(first->layout())->setCurrentWidget(controls.value(panel));
-    second->setVisible(light || sharpen);
+    Control<QLabel>("Label32")->setText(toolcode == tcShrink ? "收缩区域直径:" : "膨胀区域直径:");
+    Control<QLabel>("Label34")->setText(toolcode == tcShrink ? "收缩值:" : "膨胀值:");
+
+    const bool wide = IsShapeTool(toolcode) || panel == "Panel15" ||
+                      IsOneOf(toolcode, tcRoundRectSelection, tcShapeSelection, tcSmartSelection,
+                              tcRowSelection, tcMeasure);
+    Image3->setVisible(!wide);
+    panels->setCurrentWidget(controls.value(panel));
+    second->setVisible(IsOneOf(toolcode, tcLighten, tcDarken));
 }
 
 TToolOptions TOptionBar::Options(int toolcode) const
 {
-    const auto On = [this](const char* name) {
-        return static_cast<QAbstractButton*>(controls.value(name))->isChecked();
-    };
-    const auto Number = [this](const char* name) {
-        return static_cast<TSpinEdit*>(controls.value(name))->Value();
-    };
-    const auto Item = [this](const char* name) {
-        return static_cast<QComboBox*>(controls.value(name))->currentIndex();
-    };
-    const auto Real = [this](const char* name) {
-        return static_cast<QLineEdit*>(controls.value(name))->text().toDouble();
-    };
-    const auto Color = [this](const char* name) {
-        return static_cast<TColorBox*>(controls.value(name))->Selected();
-    };
+    const auto On = [this](const char* name) { return Control<QAbstractButton>(name)->isChecked(); };
+    const auto Number = [this](const char* name) { return Control<TSpinEdit>(name)->Value(); };
+    const auto Item = [this](const char* name) { return Control<QComboBox>(name)->currentIndex(); };
+    const auto Real = [this](const char* name) { return Control<QLineEdit>(name)->text().toDouble(); };
+    const auto Color = [this](const char* name) { return Control<TColorBox>(name)->Selected(); };
     const QString panel = PanelOf(toolcode);
 
     TToolOptions now;
@@ -545,7 +544,7 @@ TToolOptions TOptionBar::Options(int toolcode) const
     now.SelHeight = Real(ratio ? "Edit2" : "Edit4");
     now.SelUnit = Item("OpnCcb1");
 
-    const bool arrows = toolcode == 62;
+    const bool arrows = toolcode == tcArrowLine;
     now.LineWidth = Number(arrows ? "SpinEdit2" : "opnEdit4");
     now.PenStyle = GetPenStyle(Item(arrows ? "ComboBox1" : "opnCb1"));
     now.DrawMode = Item("opnCb2");
@@ -581,7 +580,7 @@ TToolOptions TOptionBar::Options(int toolcode) const
     now.BrushOpacity = Number("OpnEdit9");
     now.BrushRotates = On("opnCk16");
     now.BrushAngle = controls.value("opnCb8")->property("Tag").toInt();
-    now.BrushAngleText = static_cast<QComboBox*>(controls.value("opnCb8"))->currentText();
+    now.BrushAngleText = Control<QComboBox>("opnCb8")->currentText();
 
     now.LightByPercent = On("opnRb10");
     now.LightPercent = Number("opnEdit10");

@@ -5,7 +5,8 @@
 #include <QHash>
 #include <QWidget>
 
-class QVBoxLayout;
+class QStackedLayout;
+class QToolButton;
 
 namespace kvimage
 {
@@ -56,7 +57,10 @@ private:
 
     TForm1& main;
     QHash<QString, QWidget*> controls;
-    QVBoxLayout* rows;
-    QWidget *caption, *first, *second, *size;
+    QStackedLayout* panels;
+    QWidget* caption; // in place of a panel
+    QWidget* second;  // a further row
+    QWidget* size;    // drops down
+    QToolButton* Image3;
 };
 }

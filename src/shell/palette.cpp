@@ -48,7 +48,8 @@ void TPaletteWindow::paintEvent(QPaintEvent* event)
 void TPaletteWindow::showEvent(QShowEvent* event)
 {
     QDockWidget::showEvent(event);
-    emit Shown();
+    if (!event->spontaneous())
+        emit Shown();
 }
 
 void TPaletteWindow::hideEvent(QHideEvent* event)

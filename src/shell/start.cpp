@@ -3,18 +3,19 @@
 #include "link/link.h"
 #include "platform/files.h"
 #include "platform/settings.h"
+#include "shell/about.h"
 #include "shell/main_window.h"
 #include "ui/application.h"
 
 #include <QFile>
+#include <QLockFile>
 #include <QStandardPaths>
-#include <QTimer>
 
 namespace kvimage
 {
 static const QString Title = "Korvane图像处理系统 标准版";
-static const TLinkedWindow Editor{"TForm1", "Korvane图像处理系统 7.",
-                                  "korvanesoft image manage system is run", 0};
+static const TLinkedWindow Editor{"TForm1", EditorCaption, "korvanesoft image manage system is run"};
+static const QString AnyVersion = "Korvane图像处理系统 7.";
 constexpr int Mailbox = 101, OpenMailboxFile = 2, Done = 100;
 
 QString QuotedCommand(const QString& program)
@@ -34,13 +35,17 @@ QString QuotedCommand(const QString& program)
 
 constexpr const char* DesktopFile = "kvimage.desktop";
 
-static bool WriteDesktopEntry()
+// The desktop offers a program for every type that its entry names.
+static bool WriteDesktopEntry(const QStringList& types)
 {
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
+    const QString file = folder + '/' + DesktopFile;
+    if (types.isEmpty())
+        return QFile::remove(file) || !QFile::exists(file);
     const QString entry = "[Desktop Entry]\nType=Application\nName=" + Title +
                           "\nExec=" + QuotedCommand(QCoreApplication::applicationFilePath()) +
-                          " %f\nMimeType=image/bmp;image/jpeg;image/gif;image/png;\nCategories=Graphics;\n";
-    return QDir().mkpath(folder) && ReplaceFile(folder + '/' + DesktopFile, entry.toUtf8());
+                          " %f\nMimeType=" + types.join(';') + ";\nCategories=Graphics;\n";
+    return QDir().mkpath(folder) && ReplaceFile(file, entry.toUtf8());
 }
 
 bool ApplyAssociationFlags(const QString& flags)
@@ -50,17 +55,20 @@ bool ApplyAssociationFlags(const QString& flags)
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
     TIni associations(folder + "/mimeapps.list");
     const char* const types[] = {"image/bmp", "image/jpeg", "image/gif", "image/png"};
+    QStringList offered;
     for (int i = 0; i < 4; i++) {
         const QString before = associations.Value("Added Associations", types[i]).value_or(QString());
         QStringList programs = before.split(';', Qt::SkipEmptyParts);
         programs.removeAll(DesktopFile);
-        if (flags.mid(i, 1) == "1")
+        if (flags.mid(i, 1) == "1") {
             programs.prepend(DesktopFile);
+            offered.append(types[i]);
+        }
         const QString now = programs.isEmpty() ? QString() : programs.join(';') + ';';
         if (now != before)
             associations.SetValue("Added Associations", types[i], now);
     }
-    return QDir().mkpath(folder) && associations.Save() && (!flags.contains('1') || WriteDesktopEntry());
+    return QDir().mkpath(folder) && associations.Save() && WriteDesktopEntry(offered);
 }
 
 // True when an editor that runs already has opened the file.
@@ -68,12 +76,27 @@ static bool ForwardToRunningEditor(const QString& path)
 {
     if (!MarkerExists(Editor.Marker) || !QFile::exists(path))
         return false;
-    const auto window = FindLinkedWindow(Editor.Class, Editor.Caption);
+    const auto window = FindLinkedWindow(Editor.Class, AnyVersion);
     if (!window || !WriteMailbox(*window, QFileInfo(path).absoluteFilePath()) ||
         SendCustomMessage(*window, Mailbox, OpenMailboxFile) != Done)
         return false;
     ActivateWindow(*window);
     return true;
+}
+
+// A question or a command at work keeps its document; the sender then opens the file itself.
+static bool OpenHandedFile(const QString& path)
+{
+    const bool busy = QApplication::activeModalWidget() || QApplication::overrideCursor();
+    return !busy && QFile::exists(path) && MainWindow().OpenFile(path);
+}
+
+static void ComeToFront()
+{
+    TForm1& main = MainWindow();
+    main.setWindowState(main.windowState() & ~Qt::WindowMinimized);
+    main.raise();
+    main.activateWindow();
 }
 
 int RunEditor(int argc, char** argv)
@@ -84,31 +107,34 @@ int RunEditor(int argc, char** argv)
     }
     TApplication application(argc, argv, Title, "kvimage");
     const QString path = application.arguments().mid(1).join(' ').trimmed();
-    if (!path.isEmpty() && ForwardToRunningEditor(path))
+
+    // A file manager starts the program once for each chosen file. They take turns: the first becomes the
+    // editor, the others use its one mailbox.
+    QLockFile turn(GetTempDir() + "start.lock");
+    turn.setStaleLockTime(0);
+    if (!path.isEmpty() && turn.lock() && ForwardToRunningEditor(path))
         return 0;
+    TLink link(Editor, {.OnCustomMessage =
+                            [&link](int wParam, int lParam) {
+                                const bool open = wParam == Mailbox && lParam == OpenMailboxFile;
+                                return open && OpenHandedFile(link.Mailbox) ? Done : 0;
+                            },
+                        .OnMacro = {},
+                        .OnActivate = ComeToFront});
+    turn.unlock();
 
+    TForm31 splash(nullptr);
+    splash.show();
     TForm1 main;
-    TLinkHandlers handlers;
-    TLink* receiver = nullptr;
-    handlers.OnCustomMessage = [&](int wParam, int lParam) {
-        const bool busy = QApplication::activeModalWidget();
-        return wParam == Mailbox && lParam == OpenMailboxFile && !busy && main.OpenFile(receiver->Mailbox)
-                   ? Done
-                   : 0;
-    };
-    handlers.OnActivate = [&] {
-        main.raise();
-        main.activateWindow();
-    };
-    TLinkedWindow own = Editor;
-    own.Caption = main.windowTitle();
-    TLink link(own, handlers);
-    receiver = &link;
-
+    application.processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
+    splash.ShowStep("正在初始化...");
+    QObject::connect(&main, &TForm1::Loading, &splash, &TForm31::ShowStep);
+    QObject::connect(&main, &TForm1::Opened, &main, [&] {
+        if (!path.isEmpty())
+            main.OpenFile(path);
+    });
     main.showMaximized();
-    // The picture is fitted into the window, which the desktop has yet to enlarge.
-    if (!path.isEmpty())
-        QTimer::singleShot(100, &main, [&] { main.OpenFile(path); });
+    splash.close();
     return application.exec();
 }
 }

@@ -5,7 +5,7 @@
 #include "ui/icons.h"
 
 #include <QAction>
-#include <QFileInfo>
+#include <QFile>
 #include <QRegularExpression>
 
 namespace kvimage
@@ -26,17 +26,16 @@ TStartPage::TStartPage(QWidget* parent, TForm1& main) : QTextBrowser(parent), ma
     setObjectName("PanelWeb");
     setFrameShape(QFrame::NoFrame);
     setFixedSize(640, 360);
-    document()->setDocumentMargin(32);
+    setAcceptDrops(false); // files go to the main window
+    document()->setDocumentMargin(44);
     Icon("new"); // the page shows icons of the program
-    const QString own = FindFile(ContentRootPath() + "tip.html");
-    QFile page(QFileInfo(own).isFile() ? own : ":/shell/start.html");
-    page.open(QIODevice::ReadOnly);
-    QString text = QString::fromUtf8(page.readAll());
+    QFile page(FindFile(ContentRootPath() + "tip.html"));
+    QString text = page.open(QIODevice::ReadOnly) ? QString::fromUtf8(page.readAll()) : QString();
     // A link whose command is disabled is grey text.
     for (const auto& [link, item] : Links)
-        if (const QAction* action = main.Item(item); !action || !action->isEnabled())
+        if (!main.Item(item)->isEnabled())
             text.replace(QRegularExpression(QString("<a href=\"%1\">([^<]*)</a>").arg(link)),
-                         "<span style=\"color: #a0a8b0\">\\1</span>");
+                         "<span class=\"grey\">\\1</span>");
     document()->setBaseUrl(QUrl::fromLocalFile(ContentRootPath()));
     setHtml(text);
 }
@@ -49,9 +48,9 @@ void TStartPage::doSetSource(const QUrl& name, QTextDocument::ResourceType type)
             main.RunItem(item);
             return;
         }
-    if (address.startsWith("http://") || address.startsWith("https://") || address.startsWith("mailto:"))
-        OpenWithDesktop(name.toString());
-    else
+    if (name.isRelative() || name.isLocalFile())
         QTextBrowser::doSetSource(name, type);
+    else
+        OpenWithDesktop(name.toString());
 }
 }

@@ -37,6 +37,6 @@ struct TForm1::TState
 
     TForm2* listed = nullptr; // in the layers palette
     int documentcount = 0;    // since the start
-    bool shown = false;
+    bool shown = false, painted = false;
 };
 }

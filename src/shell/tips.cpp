@@ -1,6 +1,7 @@
 #include "shell/tips.h"
 
 #include "docwindow/document_window.h"
+#include "docwindow/tool_codes.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/main_window.h"
@@ -23,6 +24,13 @@ namespace kvimage
 {
 static const QString ShownCount = "已显示次数";
 
+// A web address, or a page of the shipped content.
+static void OpenHelp(const QString& address)
+{
+    const QString page = FindFile(ContentRootPath() + address);
+    OpenWithDesktop(QFileInfo(page).isFile() ? page : address);
+}
+
 TForm83::TForm83(QWidget* parent, const QString& caption, const QString& address) : QDialog(parent)
 {
     setWindowTitle(caption);
@@ -33,7 +41,7 @@ TForm83::TForm83(QWidget* parent, const QString& caption, const QString& address
     column->setSizeConstraint(QLayout::SetFixedSize);
     Image1 = Named(new QLabel(this), "Image1");
     Web1 = Named(new QTextBrowser(this), "Web1");
-    Web1->setOpenExternalLinks(true);
+    Web1->setOpenLinks(false);
     Web1->setFrameShape(QFrame::NoFrame);
     Image1->hide();
     Web1->hide();
@@ -51,13 +59,15 @@ TForm83::TForm83(QWidget* parent, const QString& caption, const QString& address
     column->addSpacing(12);
     column->addLayout(buttons);
     connect(ok, &QPushButton::clicked, this, &QDialog::accept);
-    connect(BitBtn2, &QPushButton::clicked, this, [address] { OpenWithDesktop(address); });
+    connect(BitBtn2, &QPushButton::clicked, this, [address] { OpenHelp(address); });
+    connect(Web1, &QTextBrowser::anchorClicked, this, [](const QUrl& link) { OpenHelp(link.toString()); });
 }
 
-void TForm83::ShowPicture(const QString& file)
+bool TForm83::ShowPicture(const QString& file)
 {
     Image1->setPixmap(QPixmap(file));
     Image1->show();
+    return !Image1->pixmap().isNull();
 }
 
 void TForm83::ShowPage(const QString& file, const QSize& size)
@@ -81,6 +91,8 @@ void TForm83::showEvent(QShowEvent* event)
     move(std::max(0, std::min(pointer.x(), screen.right() - frameGeometry().width())),
          std::max(0, std::min(pointer.y() - height() / 2, screen.bottom() - frameGeometry().height())));
 }
+
+constexpr int PictureTip = 0, TextTip = 1, PageTip = 2;
 
 enum TTipResult
 {
@@ -113,10 +125,10 @@ static TTipResult ShowHelpTip(QWidget* parent, const QString& section, const QSt
 
     TForm83 window(parent, QString("相关提示  本提示还会显示 %1 次").arg(limit - shown - 1),
                    IniReadStr(section, "URL", {}, help));
-    const int kind = IniReadInt(section, "Type", 0, help);
-    if (kind == 0)
-        window.ShowPicture(file);
-    if (kind == 1 || kind == 2) {
+    const int kind = IniReadInt(section, "Type", PictureTip, help);
+    if (kind == PictureTip && !window.ShowPicture(file))
+        return tipNone;
+    if (kind == TextTip || kind == PageTip) {
         window.ShowPage(file, {IniReadInt(section, "TextWidth", 480, help),
                                IniReadInt(section, "TextHeight", 300, help)});
         window.EnableDetails(IniReadInt(section, "Enabled", 1, help) != 0);
@@ -148,24 +160,22 @@ static void ShowBalloons(TForm1& main, int toolcode)
     CloseBalloonTip();
     QWidget* const panel = main.OptionBar().VisiblePanel();
     const QString code = QString::number(toolcode);
-    // Text, red eye, white balance and the line with arrow heads explain themselves.
-    if (ToolTipHidden || !panel || toolcode == 14 || toolcode == 36 || toolcode == 38 || toolcode == 62)
+    if (ToolTipHidden || !panel || IsOneOf(toolcode, tcText, tcRedEye, tcWhiteBalance, tcArrowLine))
         return;
     if (IsDue("Tool" + code)) {
         ShowBalloonTip(panel, "提示信息",
-                       toolcode == 37 ? "在此处可以查看测量值信息。"
-                                      : "在此处的“绘图工具选项区”可以设置工具选项。",
+                       toolcode == tcMeasure ? "在此处可以查看测量值信息。"
+                                             : "在此处的“绘图工具选项区”可以设置工具选项。",
                        100 - panel->width() / 2);
         FlashWindowFrame(panel);
         return;
     }
-    const bool draws =
-        (toolcode >= 8 && toolcode <= 13) || toolcode == 16 || toolcode == 21 || toolcode == 31;
+    const bool draws = IsShapeTool(toolcode) || IsOneOf(toolcode, tcPencil, tcLine, tcFill, tcBrush, tcCurve);
     QWidget* const color = main.Tools().findChild<QWidget*>("FrCor");
     if (draws && IsDue("ForeColorBox" + code)) {
         ShowBalloonTip(color, "提示信息",
-                       "点击此处的颜色框可以设置绘图前景色。\n\n“铅笔”、“椭圆”、“直线”、“矩形”、“圆角矩形”、“"
-                       "任意多边形”、\n"
+                       "点击此处的颜色框可以设置绘图前景色。\n\n"
+                       "“铅笔”、“椭圆”、“直线”、“矩形”、“圆角矩形”、“任意多边形”、\n"
                        "“曲线”、“填充”、“画笔”等绘图工具均是使用前景色进行绘图。");
         FlashWindowFrame(color);
     }

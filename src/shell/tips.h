@@ -20,7 +20,7 @@ class TForm83 : public QDialog
 public:
     TForm83(QWidget* parent, const QString& caption, const QString& address);
 
-    void ShowPicture(const QString& file);
+    bool ShowPicture(const QString& file);                 // false when it cannot be read
     void ShowPage(const QString& file, const QSize& size); // text, Markdown or HTML
     void EnableDetails(bool on);
 

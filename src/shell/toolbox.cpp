@@ -1,8 +1,8 @@
 #include "shell/toolbox.h"
 
 #include "docwindow/document_window.h"
+#include "docwindow/tool_codes.h"
 #include "shell/color_table.h"
-#include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
 #include "shell/tips.h"
@@ -14,13 +14,16 @@
 
 #include <QGridLayout>
 #include <QMenu>
-#include <QToolButton>
+#include <QScreen>
+#include <QScrollArea>
 
 namespace kvimage
 {
+constexpr int LowScreen = 700; // below it the logo gives way to the tools
+
 struct TToolButton
 {
-    int Code;
+    TToolCode Code;
     const char *Button, *Icon, *Hint;
     const char* Status; // null: the status text stays
     uint8_t TTools::*Group = nullptr;
@@ -32,62 +35,67 @@ static constexpr const char* TextStatus = "点击鼠标创建文字层，在图�
 
 // In the order of the toolbox, left to right. Tools without a button of their own follow at the end.
 static constexpr TToolButton Tools[] = {
-    {1, "SpeedButton1", "select-rect", "矩形选取工具 (M)",
+    {tcRectangleSelection, "SpeedButton1", "select-rect", "矩形选取工具 (M)",
      "按住Shift键画正方形选区、Alt键以点击处为中心点、Ctrl键加选区", &TTools::SelShapeIndex, 0},
-    {4, "SpeedButton2", "move", "拖动工具 (V)",
+    {tcMove, "SpeedButton2", "move", "拖动工具 (V)",
      "拖动鼠标可以拖动图层或选区,按住Ctrl健可自动选取鼠标点击处所在的图层"},
-    {2, "SpeedButton21", "select-round-rect", "圆角矩形选取工具 (M)",
+    {tcRoundRectSelection, "SpeedButton21", "select-round-rect", "圆角矩形选取工具 (M)",
      "按住Shift键画正圆角矩形选区、Alt键以点击处为中心点、Ctrl键加选区", &TTools::SelShapeIndex, 1},
-    {3, "SpeedButton22", "select-ellipse", "椭圆选取工具 (M)",
+    {tcEllipseSelection, "SpeedButton22", "select-ellipse", "椭圆选取工具 (M)",
      "按住Shift键画正圆形选区、Alt键以点击处为圆心、Ctrl键加选区", &TTools::SelShapeIndex, 2},
-    {5, "SpeedButton4", "lasso", "任意形状选取工具（套索工具） (L)", "按住Alt键减选区、Ctrl键加选区",
+    {tcLasso, "SpeedButton4", "lasso", "任意形状选取工具（套索工具） (L)", "按住Alt键减选区、Ctrl键加选区",
      &TTools::LassoIndex, 0},
-    {30, "SpeedButton26", "select-line", "单行或单列选取工具", "点击鼠标开始绘制选区，双击鼠标完成选区。"},
-    {6, "SpeedButton23", "lasso-polygon", "多边形选取工具（多边形套索工具） (L)",
+    {tcRowSelection, "SpeedButton26", "select-line", "单行或单列选取工具",
+     "点击鼠标开始绘制选区，双击鼠标完成选区。"},
+    {tcPolygonLasso, "SpeedButton23", "lasso-polygon", "多边形选取工具（多边形套索工具） (L)",
      "单击鼠标开始选取，双击鼠标完成选区，按住Alt键减选区、Ctrl键加选区", &TTools::LassoIndex, 1},
-    {29, "SpeedButton25", "lasso-smart", "智能选取工具 (L)", "点击鼠标开始绘制选区，双击鼠标完成选区。",
-     &TTools::LassoIndex, 2},
-    {32, "SpeedButton27", "select-curve", "曲线形选取工具 (P)",
+    {tcSmartSelection, "SpeedButton25", "lasso-smart", "智能选取工具 (L)",
+     "点击鼠标开始绘制选区，双击鼠标完成选区。", &TTools::LassoIndex, 2},
+    {tcCurveSelection, "SpeedButton27", "select-curve", "曲线形选取工具 (P)",
      "单击鼠标开始选取，双击鼠标完成选区，按住Alt键减去曲线节点、Ctrl键插入曲线节点"},
-    {7, "SpeedButton3", "wand", "相同或相近的相邻颜色像素选取工具（魔术棒） (W)",
+    {tcWand, "SpeedButton3", "wand", "相同或相近的相邻颜色像素选取工具（魔术棒） (W)",
      "点击鼠标选择指针处颜色相近的范围，按住Alt键减选区、Ctrl键加选区"},
-    {28, "SpeedButton24", "select-shape", "自定义形状选取工具 (M)",
+    {tcShapeSelection, "SpeedButton24", "select-shape", "自定义形状选取工具 (M)",
      "在绘图工具选项区选择适当的图形,然后拖动鼠标绘制选区,按住Shift键可保持图形长宽比",
      &TTools::SelShapeIndex, 3},
-    {8, "SpeedButton6", "pencil", "铅笔 (N)", "", &TTools::DrawShapeIndex, 0},
-    {10, "SpeedButton7", "ellipse", "椭圆 (N)", "按住Shift键画正圆", &TTools::DrawShapeIndex, 3},
-    {9, "SpeedButton5", "line", "直线 (N)", "按住Shift键可画水平、垂直或45度斜线", &TTools::DrawShapeIndex,
-     1},
-    {12, "SpeedButton9", "rect", "矩形 (N)", "按住Shift键画正方形", &TTools::DrawShapeIndex, 5},
-    {11, "SpeedButton8", "round-rect", "圆角矩形 (N)", "按住Shift键画正圆角矩形", &TTools::DrawShapeIndex, 4},
-    {13, "SpeedButton10", "polygon", "任意多边形 (N)", "拖动鼠标开始绘制，双击鼠标完成绘制。",
+    {tcPencil, "SpeedButton6", "pencil", "铅笔 (N)", "", &TTools::DrawShapeIndex, 0},
+    {tcEllipse, "SpeedButton7", "ellipse", "椭圆 (N)", "按住Shift键画正圆", &TTools::DrawShapeIndex, 3},
+    {tcLine, "SpeedButton5", "line", "直线 (N)", "按住Shift键可画水平、垂直或45度斜线",
+     &TTools::DrawShapeIndex, 1},
+    {tcRectangle, "SpeedButton9", "rect", "矩形 (N)", "按住Shift键画正方形", &TTools::DrawShapeIndex, 5},
+    {tcRoundRect, "SpeedButton8", "round-rect", "圆角矩形 (N)", "按住Shift键画正圆角矩形",
+     &TTools::DrawShapeIndex, 4},
+    {tcPolygon, "SpeedButton10", "polygon", "任意多边形 (N)", "拖动鼠标开始绘制，双击鼠标完成绘制。",
      &TTools::DrawShapeIndex, 6},
-    {14, "SpeedButton11", "text", "文字 (T)", TextStatus},
-    {31, "SpeedButton17", "curve", "曲线 (N)", "点击鼠标开画曲线，双击鼠标完成曲线。",
+    {tcText, "SpeedButton11", "text", "文字 (T)", TextStatus},
+    {tcCurve, "SpeedButton17", "curve", "曲线 (N)", "点击鼠标开画曲线，双击鼠标完成曲线。",
      &TTools::DrawShapeIndex, 2},
-    {15, "SpeedButton12", "eraser", "橡皮 (E)", ""},
-    {16, "SpeedButton13", "fill", "填充工具 (K)", ""},
-    {17, "SpeedButton14", "gradient-17", "横向渐变工具 (G)", GradientStatus, &TTools::GradientIndex, 0},
-    {18, "SpeedButton15", "picker", "颜色拾取 (I)", "按住Alt键的同时点击鼠标可以定义背景色"},
-    {21, "SpeedButton18", "brush", "画笔工具 (B)", ""},
-    {33, "SpeedButton28", "zoom", "视图缩放工具 (Z)", "点击鼠标放大视图,按住Alt键同时点击鼠标将缩小视图。"},
-    {19, "SpeedButton16", "clone", "复写笔 (S)", "按住Alt键的同时点击鼠标定义开始复制的点"},
-    {25, "SpeedButton19", "lighten", "变亮 (O)", nullptr},
-    {26, "SpeedButton20", "darken", "变暗 (O)", nullptr},
-    {34, "SpeedButton29", "shrink", "收缩", nullptr},
-    {35, "SpeedButton30", "expand", "膨胀", nullptr},
-    {36, "SpeedButton32", "red-eye", "消除红眼工具", "点击并拖动鼠标定义眼睛区域"},
-    {38, "SpeedButton33", "white-balance", "白平衡、颜色平衡（偏色修正）", nullptr},
-    {39, "SpeedButton34", "patch", "修补工具 (J)", "点击并拖动鼠标拖动选区位置进行修补"},
-    {37, "SpeedButton31", "measure", "测量工具 (U)", "点击并拖动鼠标测量图像。"},
+    {tcEraser, "SpeedButton12", "eraser", "橡皮 (E)", ""},
+    {tcFill, "SpeedButton13", "fill", "填充工具 (K)", ""},
+    {tcHorizontalGradient, "SpeedButton14", "gradient-17", "横向渐变工具 (G)", GradientStatus,
+     &TTools::GradientIndex, 0},
+    {tcPicker, "SpeedButton15", "picker", "颜色拾取 (I)", "按住Alt键的同时点击鼠标可以定义背景色"},
+    {tcBrush, "SpeedButton18", "brush", "画笔工具 (B)", ""},
+    {tcZoom, "SpeedButton28", "zoom", "视图缩放工具 (Z)",
+     "点击鼠标放大视图,按住Alt键同时点击鼠标将缩小视图。"},
+    {tcClone, "SpeedButton16", "clone", "复写笔 (S)", "按住Alt键的同时点击鼠标定义开始复制的点"},
+    {tcLighten, "SpeedButton19", "lighten", "变亮 (O)", nullptr},
+    {tcDarken, "SpeedButton20", "darken", "变暗 (O)", nullptr},
+    {tcShrink, "SpeedButton29", "shrink", "收缩", nullptr},
+    {tcExpand, "SpeedButton30", "expand", "膨胀", nullptr},
+    {tcRedEye, "SpeedButton32", "red-eye", "消除红眼工具", "点击并拖动鼠标定义眼睛区域"},
+    {tcWhiteBalance, "SpeedButton33", "white-balance", "白平衡、颜色平衡（偏色修正）", nullptr},
+    {tcPatch, "SpeedButton34", "patch", "修补工具 (J)", "点击并拖动鼠标拖动选区位置进行修补"},
+    {tcMeasure, "SpeedButton31", "measure", "测量工具 (U)", "点击并拖动鼠标测量图像。"},
 
-    {22, "", "gradient-22", "纵向渐变工具 (G)", GradientStatus, &TTools::GradientIndex, 1},
-    {23, "", "gradient-23", "矩形渐变工具 (G)", GradientStatus, &TTools::GradientIndex, 2},
-    {24, "", "gradient-24", "椭圆渐变工具 (G)", "按住Shift键可画正圆渐变区域", &TTools::GradientIndex, 3},
-    {27, "", "gradient-27", "斜向渐变工具 (G)",
+    {tcVerticalGradient, "", "gradient-22", "纵向渐变工具 (G)", GradientStatus, &TTools::GradientIndex, 1},
+    {tcRectGradient, "", "gradient-23", "矩形渐变工具 (G)", GradientStatus, &TTools::GradientIndex, 2},
+    {tcEllipseGradient, "", "gradient-24", "椭圆渐变工具 (G)", "按住Shift键可画正圆渐变区域",
+     &TTools::GradientIndex, 3},
+    {tcDiagonalGradient, "", "gradient-27", "斜向渐变工具 (G)",
      "拖动鼠标画直线决定倾斜角度，按住Shift键可画水平、垂直或45度角渐变", &TTools::GradientIndex, 4},
-    {60, "", "text", "文字 (T)", TextStatus},
-    {62, "", "line", "直线 (N)", "按住Shift键可画水平、垂直或45度斜线", &TTools::DrawShapeIndex, 1},
+    {tcRichText, "", "text", "文字 (T)", TextStatus},
+    {tcArrowLine, "", "line", "直线 (N)", "按住Shift键可画水平、垂直或45度斜线", &TTools::DrawShapeIndex, 1},
 };
 
 static const TToolButton* FindTool(int code)
@@ -105,11 +113,17 @@ struct TVariants
     std::initializer_list<std::pair<int, const char*>> Items; // null: the tool's hint
 };
 static const TVariants Variants[] = {
-    {9, "PopupMenuLine", {{9, "普通直线"}, {62, "带箭头的直线"}}},
-    {14,
+    {tcLine, "PopupMenuLine", {{tcLine, "普通直线"}, {tcArrowLine, "带箭头的直线"}}},
+    {tcText,
      "PopupMenu5",
-     {{14, "文字使用同一种字体，多种排列方式..."}, {60, "不同文字可以设置不同的字体、大小..."}}},
-    {17, "PopupMenu3", {{17, nullptr}, {22, nullptr}, {23, nullptr}, {24, nullptr}, {27, nullptr}}},
+     {{tcText, "文字使用同一种字体，多种排列方式..."}, {tcRichText, "不同文字可以设置不同的字体、大小..."}}},
+    {tcHorizontalGradient,
+     "PopupMenu3",
+     {{tcHorizontalGradient, nullptr},
+      {tcVerticalGradient, nullptr},
+      {tcRectGradient, nullptr},
+      {tcEllipseGradient, nullptr},
+      {tcDiagonalGradient, nullptr}}},
 };
 
 TTools::TTools(TForm1& main) : TPaletteWindow(&main, "TTools", "工具箱", Qt::LeftDockWidgetArea), main(main)
@@ -118,21 +132,27 @@ TTools::TTools(TForm1& main) : TPaletteWindow(&main, "TTools", "工具箱", Qt::
     auto* column = new QVBoxLayout(body);
     column->setContentsMargins(3, 2, 3, 2);
     column->setSpacing(4);
+    auto* logo = Named(new QLabel(body), "Panel2");
+    logo->setPixmap(Icon("kvimage").pixmap(24));
+    logo->setVisible(screen()->size().height() >= LowScreen);
+    column->addWidget(logo, 0, Qt::AlignHCenter);
     auto* panel = Named(new QWidget(body), "Panel1");
     MakeButtons(panel);
     column->addWidget(panel);
     column->addWidget(MakeColors(body), 0, Qt::AlignHCenter);
-    if (FindCommand("ToolButton5Click")) {
-        auto* phone =
-            Named(new QToolButton(body), "SpeedButton38", "获取手机中的图像或者将当前图像发送到手机");
-        phone->setIcon(Icon("phone"));
-        phone->setIconSize({32, 32});
-        phone->setAutoRaise(true);
-        column->addWidget(phone, 0, Qt::AlignHCenter);
-        connect(phone, &QToolButton::clicked, this, [&main] { main.RunItem("ToolButton5"); });
-    }
-    column->addStretch();
-    setWidget(body);
+    auto* phone = IconButton(body, "SpeedButton38", "获取手机中的图像或者将当前图像发送到手机", Icon("phone"),
+                             {32, 32});
+    main.Attach(phone, "ToolButton5");
+    column->addWidget(phone, 0, Qt::AlignHCenter);
+
+    // A low window cuts the toolbox off; the wheel brings the rest.
+    auto* view = new QScrollArea(this);
+    view->setFrameShape(QFrame::NoFrame);
+    view->setFocusPolicy(Qt::NoFocus);
+    view->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    view->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    view->setWidget(body);
+    setWidget(view);
     setFixedWidth(body->sizeHint().width());
 }
 
@@ -145,13 +165,9 @@ void TTools::MakeButtons(QWidget* panel)
     for (const TToolButton& tool : Tools) {
         if (!*tool.Button)
             break;
-        auto* button = Named(new QToolButton(panel), tool.Button, tool.Hint);
-        button->setIcon(Icon(tool.Icon));
-        button->setIconSize({20, 20});
+        auto* button = IconButton(panel, tool.Button, tool.Hint, Icon(tool.Icon));
         button->setFixedSize(26, 25);
-        button->setAutoRaise(true);
         button->setCheckable(true);
-        button->setFocusPolicy(Qt::NoFocus);
         button->setProperty("Tag", tool.Code);
         button->setEnabled(HasTool(tool.Code));
         grid->addWidget(button, place / 2, place % 2);
@@ -164,13 +180,15 @@ void TTools::MakeButtons(QWidget* panel)
         auto* menu = Named(new QMenu(button), variants.Menu);
         for (const auto& [code, caption] : variants.Items) {
             const TToolButton* tool = FindTool(code);
+            if (caption && !menu->isEmpty())
+                menu->addSeparator();
             QAction* item = menu->addAction(Icon(tool->Icon), caption ? caption : tool->Hint);
             item->setEnabled(HasTool(code));
             connect(item, &QAction::triggered, this, [this, code = code] { SetToolCode(code); });
             buttons.insert(code, button);
         }
     }
-    buttons.value(17)->setProperty("Tag", 0); // no gradient is chosen yet
+    buttons.value(tcHorizontalGradient)->setProperty("Tag", tcNone); // no gradient is chosen yet
 }
 
 // A click by the user: a second one lets the tool go.
@@ -185,7 +203,7 @@ void TTools::Click(QToolButton* button)
     } else if (button->isChecked()) {
         SetToolCode(code);
     } else {
-        toolcode = 0;
+        toolcode = tcNone;
     }
 }
 
@@ -208,8 +226,10 @@ void TTools::BeforeDraw()
 void TTools::SetToolCode(int code)
 {
     const TToolButton* tool = FindTool(code);
-    if (!tool) {
+    if (code == tcNone)
         Press(code);
+    if (!tool) { // a passing state of the tool whose button is down
+        toolcode = code;
         return;
     }
     BeforeDraw();
@@ -218,6 +238,7 @@ void TTools::SetToolCode(int code)
         QToolButton* button = buttons.value(code);
         button->setIcon(Icon(tool->Icon));
         button->setToolTip(tool->Hint);
+        button->setStatusTip(tool->Hint);
         button->setProperty("Tag", code);
     }
     main.OptionBar().ShowOptions(code);
@@ -227,19 +248,19 @@ void TTools::SetToolCode(int code)
     ShowToolTips(main, code);
     if (tool->Status)
         main.SetStatus(2, tool->Status);
-    else if (code == 38)
+    else if (code == tcWhiteBalance)
         main.SetStatus(2, main.OptionBar().BalanceHint());
 }
 
 void TTools::PrepareOptions(int code)
 {
     TOptionBar& options = main.OptionBar();
-    if (code >= 10 && code <= 13)
+    if (IsShapeTool(code))
         options.Control<TColorBox>("opnCorBox1")->SetSelected(ForeColor());
     auto* spacing = options.Control<TSpinEdit>("OpnEdit8");
-    if (code == 15)
+    if (code == tcEraser)
         spacing->SetValue(fold1 == -1 ? 5 : fold1);
-    if (code == 15 || code == 21)
+    if (IsOneOf(code, tcEraser, tcBrush))
         fold1 = spacing->Value();
 }
 
@@ -291,9 +312,8 @@ void TTools::SwapColors()
 void TTools::FrCorPanelClick()
 {
     TColor color = ForeColor();
-    static bool filled = false;
-    if (!std::exchange(filled, true))
-        SetCustomColors(main.ColorTable().CustomCors.data());
+    if (!std::exchange(customcolors, true))
+        SetCustomColors(std::span(main.ColorTable().CustomCors).first<16>());
     if (!ChooseColor(&main, color))
         return;
     SetForeColor(color);
@@ -305,7 +325,7 @@ void TTools::FrCorPanelClick()
 void TTools::BkCorPanelClick()
 {
     TColor color = BackColor();
-    if (ChooseColor(&main, color))
-        SetBackColor(color);
+    ChooseColor(&main, color);
+    SetBackColor(color); // the document takes the colour of the swatch in any case
 }
 }

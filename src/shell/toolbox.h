@@ -21,7 +21,7 @@ public:
     explicit TTools(TForm1& main);
 
     int ToolCode() const { return toolcode; }
-    // Chooses a tool as its button does. Codes without a button (0, 61, 101) are only set.
+    // Chooses a tool as its button does. Codes without a button are only set.
     void SetToolCode(int code);
 
     TColor ForeColor() const;
@@ -47,6 +47,7 @@ private:
     TForm1& main;
     int toolcode = 0;
     int fold1 = -1;                   // spacing that the eraser remembers
+    bool customcolors = false;        // the colour dialog has got those of the colour table
     QHash<int, QToolButton*> buttons; // by tool code
     TPBColor *FrCor, *BkCor;
 };

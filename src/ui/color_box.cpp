@@ -28,16 +28,36 @@ struct TSystemColor
 };
 
 constexpr TSystemColor SystemColors[] = {
-    {"程序工作区背景色", QPalette::Dark},
+    {"默认", QPalette::WindowText},
+    {"活动边框色", QPalette::Mid},
+    {"活动窗口标题色", QPalette::Highlight},
+    {"程序工作区背景色", QPalette::Mid},
+    {"桌面背景色", QPalette::Dark},
     {"按钮底色", QPalette::Button},
     {"按钮突出显示色", QPalette::Light},
-    {"按钮阴影色", QPalette::Mid},
+    {"按钮阴影色", QPalette::Dark},
     {"按钮文字色", QPalette::ButtonText},
+    {"标题文字色", QPalette::HighlightedText},
+    {"活动标题斜面色", QPalette::Highlight},
+    {"非活动标题斜面色", QPalette::Midlight},
+    {"灰暗文字色", QPalette::Dark},
     {"高亮背景色", QPalette::Highlight},
     {"高亮文字色", QPalette::HighlightedText},
+    {"Hot Light", QPalette::Link},
+    {"非活动边框色", QPalette::Midlight},
+    {"非活动窗口标题色", QPalette::Window},
+    {"非活动窗口标题文字色", QPalette::WindowText},
     {"提示信息背景色", QPalette::ToolTipBase},
     {"提示信息文字色", QPalette::ToolTipText},
+    {"菜单背景色", QPalette::Base},
+    {"菜单栏色", QPalette::Window},
+    {"高亮菜单色", QPalette::Highlight},
+    {"菜单文字色", QPalette::Text},
+    {"滚动条色", QPalette::Button},
+    {"按钮暗阴影色", QPalette::Shadow},
+    {"按钮亮阴影色", QPalette::Midlight},
     {"窗口背景色", QPalette::Base},
+    {"窗口框架色", QPalette::Shadow},
     {"窗口文字色", QPalette::Text},
 };
 
@@ -70,8 +90,10 @@ TColorBox::TColorBox(QWidget* parent, bool systemcolors) : QComboBox(parent)
 void TColorBox::SetSelected(TColor color)
 {
     selected = color;
+    if (currentIndex() > 0 && currentData() == color) // one colour may have several names
+        return;
     for (int i = 1; i < count(); i++)
-        if (itemData(i).toInt() == color) {
+        if (itemData(i) == color) {
             setCurrentIndex(i);
             return;
         }
@@ -82,7 +104,7 @@ void TColorBox::SetSelected(TColor color)
 
 void TColorBox::Choose(int index)
 {
-    TColor color = itemData(index).toInt();
+    TColor color = index == 0 ? selected : itemData(index).toInt();
     if (index == 0 && !ChooseColor(window(), color)) {
         SetSelected(selected);
         return;

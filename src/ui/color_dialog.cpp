@@ -5,26 +5,37 @@
 
 #include <QClipboard>
 #include <QColorDialog>
-#include <QDialogButtonBox>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QRegularExpression>
 #include <QVBoxLayout>
+#include <QValidator>
 
-static QString HexOf(TColor color)
-{
-    return QColorOf(color).name().mid(1).toUpper();
-}
+constexpr int Digits = 6;
 
-static bool IsHexDigit(QChar c)
+namespace
 {
-    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'F');
+// Refuses every edit that would leave something else, by whatever way it comes.
+class TSixDigits : public QValidator
+{
+public:
+    using QValidator::QValidator;
+    State validate(QString& text, int&) const override { return Holds(text) ? Acceptable : Invalid; }
+
+    static bool Holds(const QString& text)
+    {
+        static const QRegularExpression digits("^[0-9A-F]{6}\\z");
+        return digits.match(text).hasMatch();
+    }
+};
 }
 
 THexEdit::THexEdit(QWidget* parent) : QLineEdit("FFFFFF", parent)
 {
     setObjectName("Edit1");
-    setMaxLength(6);
+    setValidator(new TSixDigits(this));
+    setAttribute(Qt::WA_InputMethodEnabled, false); // a to f are digits here
 }
 
 TColor THexEdit::Color() const
@@ -36,54 +47,42 @@ void THexEdit::SetColor(TColor color)
 {
     if (hasFocus() && !(QGuiApplication::mouseButtons() & Qt::LeftButton))
         return;
-    setText(HexOf(color));
+    setText(WebColor(color));
 }
 
-void THexEdit::Overwrite(int at, QChar digit, int cursor)
+void THexEdit::Type(const QString& digits, int cursor)
 {
-    setText(text().replace(at, 1, digit));
+    if (!TSixDigits::Holds(digits))
+        return;
+    setText(digits);
     setCursorPosition(cursor);
+    emit ColorTyped(Color());
 }
 
 void THexEdit::keyPressEvent(QKeyEvent* event)
 {
     const int at = cursorPosition();
-    const QChar typed = event->text().isEmpty() ? QChar() : event->text()[0].toUpper();
-    if (event->matches(QKeySequence::Paste)) {
-        const QString pasted = QGuiApplication::clipboard()->text().trimmed().remove('#').toUpper();
-        if (pasted.size() == 6 && std::all_of(pasted.begin(), pasted.end(), IsHexDigit))
-            setText(pasted);
-    } else if (event->key() == Qt::Key_Backspace) {
-        if (at > 0)
-            Overwrite(at - 1, '0', at - 1);
-    } else if (event->key() == Qt::Key_Delete) {
-        if (at < 6)
-            Overwrite(at, '0', at + 1);
-    } else if (!typed.isNull() && typed.isPrint()) {
-        if (IsHexDigit(typed) && at < 6)
-            Overwrite(at, typed, at + 1);
-    } else {
+    const QString typed = event->text().toUpper();
+    if (event->matches(QKeySequence::Paste))
+        Type(QGuiApplication::clipboard()->text().trimmed().remove('#').toUpper(), Digits);
+    else if (event->key() == Qt::Key_Backspace)
+        Type(at > 0 ? text().replace(at - 1, 1, '0') : text(), std::max(0, at - 1));
+    else if (event->key() == Qt::Key_Delete)
+        Type(text().replace(at, 1, '0'), at + 1);
+    else if (!typed.isEmpty() && typed[0].isPrint())
+        Type(text().replace(at, 1, typed), at + 1);
+    else
         QLineEdit::keyPressEvent(event);
-        return;
-    }
-    emit ColorTyped(Color());
 }
 
-static TColor customcolors[16];
-static bool hascustomcolors = false;
-
-void SetCustomColors(const TColor* colors)
+void SetCustomColors(std::span<const TColor, 16> colors)
 {
-    std::copy_n(colors, 16, customcolors);
-    hascustomcolors = true;
+    for (std::size_t i = 0; i < colors.size(); i++)
+        QColorDialog::setCustomColor(int(i), QColorOf(colors[i]));
 }
 
 bool ChooseColor(QWidget* parent, TColor& color)
 {
-    if (hascustomcolors)
-        for (int i = 0; i < 16; i++)
-            QColorDialog::setCustomColor(i, QColorOf(customcolors[i]));
-
     QColorDialog dialog(QColorOf(color), parent);
     dialog.setOption(QColorDialog::DontUseNativeDialog);
     dialog.setWindowTitle(QStringLiteral("颜色"));

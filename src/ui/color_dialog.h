@@ -4,6 +4,8 @@
 
 #include <QLineEdit>
 
+#include <span>
+
 // Always six hexadecimal digits; typing overwrites.
 class THexEdit : public QLineEdit
 {
@@ -21,10 +23,10 @@ protected:
     void contextMenuEvent(QContextMenuEvent*) override {}
 
 private:
-    void Overwrite(int at, QChar digit, int cursor);
+    void Type(const QString& digits, int cursor); // nothing unless they are six
 };
 
 // The colour dialog of both programs, with the web colour below its own controls. False when it is cancelled.
 bool ChooseColor(QWidget* parent, TColor& color);
-// The sixteen cells for own colours.
-void SetCustomColors(const TColor* colors);
+// The cells for own colours; what the user changes there stays.
+void SetCustomColors(std::span<const TColor, 16> colors);

@@ -13,6 +13,11 @@ inline TColor ColorOf(const QColor& color)
 {
     return ColorOf(color.red(), color.green(), color.blue());
 }
+// RRGGBB
+inline QString WebColor(TColor color)
+{
+    return QColorOf(color).name().mid(1).toUpper();
+}
 
 // Shows one colour.
 class TPBColor : public QWidget

@@ -11,11 +11,13 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QRegularExpressionValidator>
+#include <QToolButton>
 
 template <class T> T* Named(T* control, const QString& name, const QString& hint = {})
 {
     control->setObjectName(name);
     control->setToolTip(hint);
+    control->setStatusTip(hint);
     return control;
 }
 
@@ -41,6 +43,18 @@ inline QRadioButton* Radio(QWidget* parent, const QString& name, const QString& 
 inline QPushButton* Button(QWidget* parent, const QString& name, const QString& caption)
 {
     return Named(new QPushButton(caption, parent), name);
+}
+
+// Flat, and a click leaves the focus where it is.
+inline QToolButton* IconButton(QWidget* parent, const QString& name, const QString& hint, const QIcon& icon,
+                               const QSize& size = {20, 20})
+{
+    auto* button = Named(new QToolButton(parent), name, hint);
+    button->setIcon(icon);
+    button->setIconSize(size);
+    button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::NoFocus);
+    return button;
 }
 
 inline QLineEdit* Edit(QWidget* parent, const QString& name, const QString& text = {})

@@ -11,7 +11,7 @@ TDialog::TDialog(QWidget* parent, const QString& caption) : QDialog(parent)
     frame->addSpacing(6);
     frame->addLayout(Buttons);
 
-    Ok = Button(this, "BitBtn1", QStringLiteral("确定(&O)"));
+    Ok = Button(this, "BitBtn1", QStringLiteral("确定(&T)"));
     Cancel = Button(this, "BitBtn2", QStringLiteral("取消(&C)"));
     Buttons->addStretch();
     Buttons->addWidget(Ok);

@@ -9,6 +9,8 @@
 #include <QToolBar>
 #include <QToolButton>
 
+#include <algorithm>
+
 static QString ValueOf(const QStringList& state, const QString& word)
 {
     for (const QString& entry : state)
@@ -146,6 +148,9 @@ void TMenuTable::Fill(QToolBar& bar, const QString& menu)
 {
     for (const TRow& row : RowsOf(menu)) {
         QAction* item = MakeItem(row, NeedsOf(row.State, {}));
+        item->setStatusTip(item->text());
+        const auto inmenu = std::ranges::find(rows, row.Handler, &TRow::Handler);
+        item->setProperty("Caption", inmenu->Caption);
         bar.addAction(item);
         byname.insert(row.Name, item);
         const QString dropdown = ValueOf(row.State, "menu");

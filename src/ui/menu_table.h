@@ -39,7 +39,8 @@ public:
     void Update(const std::function<bool(const QString& need)>& met);
 
     static QString Handler(const QAction& item);
-    static QString Caption(const QAction& item); // with its accelerator mark
+    // With its accelerator mark; for a tool button that of its command in the menus.
+    static QString Caption(const QAction& item);
 
 private:
     struct TRow

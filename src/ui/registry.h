@@ -19,6 +19,13 @@ template <class TMain, class TResult> struct TRegistry
             Rows()[QString::fromUtf8(name)] = function;
     }
 
+    // A family whose one function tells its members apart by their items.
+    TRegistry(const TFunction& function, std::initializer_list<const char*> names)
+    {
+        for (const char* name : names)
+            Rows()[QString::fromUtf8(name)] = function;
+    }
+
     // Null when nobody has added the name.
     static const TFunction* Find(const QString& name)
     {

@@ -1,19 +1,10 @@
 #include "ui/status_bar.h"
 
-#include <QEvent>
-
-// Shows the start of a text that is too long, and the whole of it as a hint.
-class TPanelLabel : public QLabel
-{
-public:
-    using QLabel::QLabel;
-    QSize minimumSizeHint() const override { return {0, QLabel::minimumSizeHint().height()}; }
-};
-
 TqzStatusBar::TqzStatusBar(QWidget* parent, const std::vector<int>& widths) : QStatusBar(parent)
 {
     for (const int width : widths) {
-        auto* panel = new TPanelLabel(this);
+        auto* panel = new QLabel(this);
+        panel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a text moves no panel
         panel->setTextFormat(Qt::PlainText);
         panel->setIndent(6);
         addWidget(panel, width);
@@ -23,10 +14,15 @@ TqzStatusBar::TqzStatusBar(QWidget* parent, const std::vector<int>& widths) : QS
 
 void TqzStatusBar::SetText(int panel, const QString& text)
 {
-    if (panels.at(panel)->text() == text)
-        return;
-    panels[panel]->setText(text);
-    panels[panel]->setToolTip(text);
+    panels.at(panel)->setText(text);
+    panels[panel]->setToolTip(text); // it may be too long
+    if (panel == 0)
+        covered = text;
+}
+
+void TqzStatusBar::ShowHint(const QString& hint)
+{
+    panels[0]->setText(hint.isEmpty() ? covered : hint);
 }
 
 QString TqzStatusBar::Text(int panel) const

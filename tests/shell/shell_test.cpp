@@ -1,5 +1,7 @@
 #include "docwindow/document_window.h"
+#include "docwindow/tool_codes.h"
 #include "layerstyle/style_file.h"
+#include "link/link.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/color_table.h"
@@ -19,16 +21,19 @@
 #include <gmock/gmock.h>
 
 #include <QAction>
+#include <QColorDialog>
+#include <QDesktopServices>
 #include <QFile>
 #include <QListWidget>
 #include <QMenu>
+#include <QProcess>
 #include <QStandardPaths>
 #include <QTest>
+#include <QTextBrowser>
 #include <QToolButton>
 #include <QTreeWidget>
 
 using namespace kvimage;
-using testing::ElementsAre;
 
 // Layers of 8 x 6 pixels, each shifted by its index.
 static TForm2& Open(TForm1& main, int layers)
@@ -83,6 +88,46 @@ TEST(Toolbox, ChoosesToolsWithTheirOptions)
     EXPECT_EQ(main.ToolOptions().SelMode, smAdd);
     main.SetToolCode(1);
     EXPECT_EQ(main.ToolOptions().SelMode, smNew);
+
+    // The brush keeps its blend mode until another tool uses its panel.
+    main.SetToolCode(tcBrush);
+    main.OptionBar().Control<QComboBox>("opnCB7")->setCurrentIndex(9);
+    main.SetToolCode(tcMove);
+    main.SetToolCode(tcTransform);
+    EXPECT_TRUE(tools.findChild<QToolButton*>("SpeedButton2")->isChecked());
+    main.SetToolCode(tcBrush);
+    EXPECT_EQ(main.ToolOptions().BrushMode, 9);
+    main.SetToolCode(tcEraser);
+    EXPECT_EQ(main.ToolOptions().BrushMode, 0);
+}
+
+TEST(Toolbox, KeepsTheOwnColorsOfTheDialog)
+{
+    TForm1 main;
+    main.show();
+    const auto Choose = [&](const char* swatch, const std::function<int(QDialog&)>& answer) {
+        DialogAnswer = answer;
+        QTest::mouseClick(main.Tools().findChild<QWidget*>(swatch), Qt::LeftButton);
+        DialogAnswer = nullptr;
+    };
+    Choose("FrCor", [](QDialog& dialog) {
+        EXPECT_EQ(QColorDialog::customColor(1), Qt::yellow);
+        QColorDialog::setCustomColor(1, Qt::gray);
+        auto* hex = dialog.findChild<QLineEdit*>("Edit1");
+        hex->setCursorPosition(0);
+        QTest::keyClick(hex, 'a');
+        return int(QDialog::Accepted);
+    });
+    EXPECT_EQ(main.Tools().ForeColor(), ColorOf(0xA0, 0, 0));
+    EXPECT_EQ(main.ColorTable().CustomCors[0], ColorOf(0xA0, 0, 0));
+
+    TqzImageVcl& img = *Open(main, 1).qzImg;
+    img.backColor = 0x123456;
+    Choose("BkCor", [](QDialog&) {
+        EXPECT_EQ(QColorDialog::customColor(1), Qt::gray);
+        return int(QDialog::Rejected);
+    });
+    EXPECT_EQ(img.backColor, main.Tools().BackColor());
 }
 
 TEST(OptionBar, ReadsTheRotationLeniently)
@@ -104,6 +149,21 @@ TEST(Navigator, StepsThroughTheZooms)
         EXPECT_DOUBLE_EQ(ZoomedIn(from), to);
     for (const auto& [from, to] : out)
         EXPECT_NEAR(ZoomedOut(from), to, 1e-9);
+}
+
+TEST(Navigator, LeavesATypedZoomAlone)
+{
+    TForm1 main;
+    main.show();
+    const TqzImageVcl& img = *Open(main, 1).qzImg;
+    auto* zoom = main.Navigator().findChild<QLineEdit*>("Edit1");
+    main.UpdateMenus();
+    QApplication::setActiveWindow(&main);
+    zoom->setFocus();
+    zoom->selectAll();
+    QTest::keyClicks(zoom, "57.05");
+    EXPECT_EQ(zoom->text(), "57.05");
+    EXPECT_DOUBLE_EQ(img.ZoomValue, 0.5705);
 }
 
 TEST(Thumbnails, FitTheCanvasIntoTheCell)
@@ -164,9 +224,16 @@ TEST(LayersPalette, FollowsTheDocument)
     EXPECT_DOUBLE_EQ(img.Layers[0].Transparency, 0.37);
 
     // The eye hides a layer; the mask's picture opens its window.
-    const auto Click = [&](int row, int column) { emit list->itemClicked(list->topLevelItem(row), column); };
+    const auto Cell = [&](int row, int column) {
+        return list->visualRect(list->model()->index(row, column)).center();
+    };
+    const auto Click = [&](int row, int column) {
+        QTest::mouseClick(list->viewport(), Qt::LeftButton, {}, Cell(row, column));
+    };
     Click(0, 0);
     EXPECT_FALSE(img.Layers[2].nShow);
+    QTest::mouseDClick(list->viewport(), Qt::LeftButton, {}, Cell(0, 0)); // the second of two quick clicks
+    EXPECT_TRUE(img.Layers[2].nShow);
     img.Layers[0].Mark = TBitmap(8, 6);
     img.Layers[0].UseMark = true;
     main.updateLayerMarkZoom(0);
@@ -182,6 +249,45 @@ TEST(LayersPalette, FollowsTheDocument)
     document.docchanged = false;
 }
 
+TEST(LayersPalette, LinksLayersInAFreeGroup)
+{
+    TForm1 main;
+    main.show();
+    TqzImageVcl& img = *Open(main, 4).qzImg;
+    img.Layers[1].nLayerGroup = 1;
+    img.Layers[2].nLayerGroup = 2;
+    auto* menu = main.LayersPalette().findChild<QMenu*>("PopupMenu6");
+    const auto Toggle = [&](int layer) {
+        Click(main.LayersPalette(), "SpeedButton9");
+        menu->actions().at(menu->actions().size() - 1 - layer)->trigger();
+        menu->close();
+    };
+    Toggle(3);
+    EXPECT_EQ(img.Layers[0].nLayerGroup, 3);
+    EXPECT_EQ(img.Layers[3].nLayerGroup, 3);
+    Toggle(0);
+    EXPECT_EQ(img.Layers[0].nLayerGroup, 0);
+    EXPECT_EQ(img.Layers[3].nLayerGroup, 3);
+}
+
+TEST(LayerProperties, RenameAndRasterise)
+{
+    TForm1 main;
+    main.show();
+    TqzLayer& layer = Open(main, 1).qzImg->Layers[0];
+    layer.nType = lkText;
+    DialogAnswer = [](QDialog& dialog) {
+        dialog.findChild<QLineEdit*>("Edit1")->insert("0123456789abcdefg");
+        dialog.findChild<QRadioButton*>("RB2")->click();
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("I4");
+    DialogAnswer = nullptr;
+    EXPECT_EQ(layer.nName, "0123456789abcdef");
+    EXPECT_EQ(layer.nType, lkRaster);
+    EXPECT_EQ(main.LayersPalette().findChild<QTreeWidget*>("Lv")->topLevelItem(0)->text(1), layer.nName);
+}
+
 TEST(MainWindow, OffersWhatTheDocumentAllows)
 {
     TForm1 main;
@@ -192,9 +298,12 @@ TEST(MainWindow, OffersWhatTheDocumentAllows)
     };
     EXPECT_FALSE(Enabled("L3"));
     EXPECT_FALSE(Enabled("N66"));
+    const auto* invert = main.ColorTable().findChild<QToolButton*>("Image3");
+    EXPECT_FALSE(invert->isEnabled());
     TForm2& document = Open(main, 1);
     EXPECT_TRUE(Enabled("L3"));
     EXPECT_TRUE(Enabled("N66"));
+    EXPECT_TRUE(invert->isEnabled());
     EXPECT_FALSE(Enabled("mnuNextWnd"));
     Open(main, 1);
     EXPECT_TRUE(Enabled("mnuNextWnd"));
@@ -210,9 +319,11 @@ TEST(MainWindow, OffersWhatTheDocumentAllows)
     EXPECT_FALSE(main.ColorTable().isHidden());
     main.Navigator().close();
     EXPECT_FALSE(main.Item("V2")->isChecked());
+    main.Navigator().Image1->SetPicture({});
     main.RunItem("I2");
     EXPECT_TRUE(main.Item("I2")->isChecked());
     EXPECT_FALSE(main.Navigator().isHidden());
+    EXPECT_FALSE(main.Navigator().Image1->PictureSize().isEmpty()); // it has caught up
 }
 
 TEST(ColorTable, KeepsRecentColorsInAFile)
@@ -233,6 +344,13 @@ TEST(ColorTable, KeepsRecentColorsInAFile)
     const QByteArray bytes = file.readAll();
     EXPECT_EQ(bytes.size(), 324);
     EXPECT_EQ(bytes.left(4).toHex(), "56341200");
+
+    const auto saved = std::exchange(colors.CustomCors, before);
+    colors.LoadCustomColor();
+    EXPECT_EQ(colors.CustomCors, saved);
+    ASSERT_TRUE(ReplaceFile(file.fileName(), QByteArray(320, 0)));
+    colors.LoadCustomColor();
+    EXPECT_EQ(colors.CustomCors, saved);
 }
 
 TEST(ColorTable, AppliesAStyleToTheSelectedLayers)
@@ -263,28 +381,97 @@ TEST(ColorTable, AppliesAStyleToTheSelectedLayers)
 
 TEST(Tips, ShowAsOftenAsTheListSays)
 {
-    const QString list = ContentRootPath() + "Help.ini", page = ContentRootPath() + "shelltest.html";
-    ASSERT_FALSE(QFile::exists(list));
-    ASSERT_TRUE(ReplaceFile(page, QByteArray("text")));
-    ASSERT_TRUE(ReplaceFile(list, QByteArray("[OPTION]\n每个帮助信息最多显示次数=2\n"
-                                             "[Menu_层叠(&C)]\nfile=<%AppPath%>shelltest.html\nType=2\n")));
+    // A copy of the test beside content of its own: other tests read the shipped list at the same time.
+    if (!qEnvironmentVariableIsSet("OWN_CONTENT")) {
+        const QString copy = UserDataPath() + "tips/test";
+        ASSERT_TRUE(QDir().mkpath(UserDataPath() + "tips"));
+        ASSERT_TRUE(QFile::copy(QCoreApplication::applicationFilePath(), copy));
+        EXPECT_EQ(QProcess::execute(
+                      "env", {"OWN_CONTENT=1", copy, "--gtest_brief=1", "--gtest_filter=Tips.ShowAs*"}),
+                  0);
+        return;
+    }
+    ASSERT_TRUE(ReplaceFile(ContentRootPath() + "page.html", QByteArray("text")));
+    ASSERT_TRUE(ReplaceFile(ContentRootPath() + "Help.ini",
+                            QByteArray("[OPTION]\n每个帮助信息最多显示次数=2\n"
+                                       "[Menu_层叠(&C)]\nfile=<%AppPath%>page.html\nType=2\n")));
     QStringList captions;
     DialogAnswer = [&](QDialog& dialog) {
         captions += dialog.windowTitle().right(3);
+        EXPECT_EQ(dialog.findChild<QTextBrowser*>("Web1")->toPlainText(), "text");
         return int(QDialog::Accepted);
     };
-    {
-        TForm1 main;
-        main.show();
-        Open(main, 1);
-        static const TCommands commands{{"C1Click", [](TForm1& window) { window.BeforeCommand(); }}};
-        for (int i = 0; i < 3; i++)
-            main.RunItem("C1");
+    TForm1 main;
+    main.show();
+    Open(main, 1);
+    for (int i = 0; i < 3; i++)
+        main.RunItem("C1");
+    DialogAnswer = nullptr;
+    EXPECT_EQ(captions, (QStringList{"1 次", "0 次"}));
+}
+
+TEST(Tips, AreShippedForToolsAndCommands)
+{
+    TForm1 main;
+    main.show();
+    Open(main, 1);
+    int pictures = 0;
+    DialogAnswer = [&](QDialog& dialog) {
+        pictures += !dialog.findChild<QLabel*>("Image1")->pixmap().isNull();
+        return int(QDialog::Accepted);
+    };
+    for (const char* tip : {"Tool6", "Menu_变换大小(&S)"})
+        IniWriteInt(tip, "已显示次数", 0, UserDataPath() + "Help.ini");
+    for (int i = 0; i < 2; i++) {
+        main.SetToolCode(tcPolygonLasso);
+        main.RunItem("ToolButton36"); // finds the tip of its menu item
     }
     DialogAnswer = nullptr;
-    QFile::remove(list);
-    QFile::remove(page);
-    EXPECT_EQ(captions, (QStringList{"1 次", "0 次"}));
+    EXPECT_EQ(pictures, 2);
+}
+
+TEST(StartPage, RunsCommandsAndOpensOnlyWebAddresses)
+{
+    TForm1 main;
+    main.show();
+    auto* page = main.findChild<QTextBrowser*>("PanelWeb");
+    EXPECT_TRUE(page->toHtml().contains("kvimage:new"));
+    DialogAnswer = [](QDialog&) { return int(QDialog::Accepted); };
+    page->setSource(QUrl("kvimage:NEW"));
+    DialogAnswer = nullptr;
+    EXPECT_EQ(main.Documents().size(), 1u);
+
+    for (const auto& [scheme, opened] : {std::pair("https", true), {"ssh", false}}) {
+        QTextBrowser desktop;
+        QDesktopServices::setUrlHandler(scheme, &desktop, "setSource");
+        page->setSource(QUrl(QString(scheme) + "://example.org/"));
+        QDesktopServices::unsetUrlHandler(scheme);
+        EXPECT_EQ(desktop.source().isValid(), opened) << scheme;
+    }
+}
+
+// Three starts at once, as a file manager makes them.
+TEST(Start, HandsFilesToOneEditor)
+{
+    QProcess starts[3];
+    for (int i = 0; i < 3; i++) {
+        const QString file = UserDataPath() + QString("picture %1.png").arg(i);
+        QImage picture(8, 6, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        ASSERT_TRUE(picture.save(file));
+        starts[i].start(ProgramPath() + "kvimage", file.split(' '));
+    }
+    const auto Ended = [&] {
+        return std::ranges::count_if(
+            starts, [](const QProcess& start) { return start.state() == QProcess::NotRunning; });
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Ended() >= 2; }, 60000));
+    EXPECT_EQ(LinkedWindows().size(), 1u);
+    for (QProcess& start : starts) {
+        EXPECT_EQ(start.exitCode(), 0);
+        start.kill();
+        start.waitForFinished();
+    }
 }
 
 TEST(Start, RegistersFileTypesForTheUser)
@@ -301,6 +488,11 @@ TEST(Start, RegistersFileTypesForTheUser)
     EXPECT_EQ(Programs("image/jpeg"), "");
     EXPECT_EQ(Programs("image/gif"), "kvimage.desktop;");
     EXPECT_EQ(Programs("image/png"), "other.desktop;");
+    const QString entry =
+        QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation) + "/kvimage.desktop";
+    EXPECT_EQ(IniReadStr("Desktop Entry", "MimeType", {}, entry), "image/bmp;image/gif;");
+    ASSERT_TRUE(ApplyAssociationFlags("0"));
+    EXPECT_FALSE(QFile::exists(entry));
     EXPECT_EQ(QuotedCommand("/a b/100%\"$x"), "\"/a b/100%%\\\\\"\\\\$x\"");
 }
 

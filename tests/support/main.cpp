@@ -3,6 +3,9 @@
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #ifdef WITH_WIDGETS
+#include "platform/files.h"
+#include "platform/settings.h"
+
 #include <QApplication>
 using TTestApplication = QApplication;
 #else
@@ -19,5 +22,10 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     testing::InitGoogleMock(&argc, argv);
     const TTestApplication application(argc, argv);
+#ifdef WITH_WIDGETS
+    // The user of the tests has seen the help tips.
+    for (const QString& tip : TIni(ContentRootPath() + "Help.ini").Sections())
+        IniWriteInt(tip, "已显示次数", 1, UserDataPath() + "Help.ini");
+#endif
     return RUN_ALL_TESTS();
 }

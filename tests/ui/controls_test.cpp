@@ -70,6 +70,10 @@ TEST(HexEdit, AlwaysHoldsSixDigits)
         EXPECT_EQ(edit.text(), row.Result) << row.Typed;
         EXPECT_EQ(edit.cursorPosition(), row.Cursor) << row.Typed;
     }
+    THexEdit edit(nullptr);
+    edit.selectAll();
+    QTest::keyClick(&edit, Qt::Key_X, Qt::ControlModifier);
+    EXPECT_EQ(edit.text(), "FFFFFF");
 }
 
 // Where ticks reach a depth of the ruler.

@@ -1,0 +1,63 @@
+#include "shell/about.h"
+
+#include "shell/commands.h"
+#include "shell/main_window.h"
+#include "ui/controls.h"
+#include "ui/icons.h"
+#include "ui/message.h"
+
+#include <QGridLayout>
+#include <QPainter>
+
+namespace kvimage
+{
+TForm31::TForm31(QWidget* main) : QDialog(main, main ? Qt::Dialog : Qt::SplashScreen)
+{
+    setObjectName("TForm31");
+    setWindowTitle("关于 Korvane图像处理系统");
+    setFixedSize(462, 269);
+
+    auto* logo = Named(new QLabel(this), "Image1");
+    logo->setPixmap(Icon("kvimage").pixmap(88));
+    auto* name = new QLabel("<p style='font-size: 24px; font-weight: 600'>Korvane图像处理系统</p>"
+                            "<p style='font-size: 14px'>简体中文版 &nbsp; 版本: <b>7.8</b></p>",
+                            this);
+    Label13 = Text(this, "Label13", {});
+    auto* close = Button(this, "Label14", "关闭(&C)");
+    close->setVisible(main);
+    connect(close, &QPushButton::clicked, this, &QDialog::accept);
+
+    auto* grid = new QGridLayout(this);
+    grid->setContentsMargins(40, 24, 24, 20);
+    grid->setHorizontalSpacing(20);
+    grid->addWidget(logo, 0, 0);
+    grid->addWidget(name, 0, 1);
+    grid->addWidget(Label13, 1, 0, 1, 2, Qt::AlignLeft);
+    grid->addWidget(close, 1, 1, Qt::AlignRight);
+    grid->setRowStretch(0, 1);
+    grid->setColumnStretch(1, 1);
+}
+
+void TForm31::ShowStep(const QString& text)
+{
+    Label13->setText(text);
+    layout()->activate();
+    repaint();
+}
+
+void TForm31::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    painter.setPen(palette().color(QPalette::Mid));
+    painter.setBrush(palette().base());
+    painter.drawRect(rect().adjusted(0, 0, -1, -1));
+}
+
+static void A4Click(TForm1& main)
+{
+    TForm31 about(&main);
+    ShowDialog(about);
+}
+
+static const TCommands commands{{"A4Click", A4Click}};
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QDialog>
+
+class QLabel;
+
+namespace kvimage
+{
+// Name and version of the program: the splash screen while it starts, and the About window.
+class TForm31 : public QDialog
+{
+public:
+    explicit TForm31(QWidget* main); // null for the splash screen, which the user cannot close
+
+    void ShowStep(const QString& text); // at once
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    QLabel* Label13;
+};
+}
