@@ -13,19 +13,12 @@ TDocHistory& TForm2::History() const
     return *state->history;
 }
 
-// At once, without letting any event through: a key or a click would change the document in between.
-static void ShowStatus(TForm1& main, const QString& text)
-{
-    main.SetStatus(0, text);
-    main.statusBar()->repaint();
-}
-
 // The command that records gets its own status text back.
 template <class... P, class... A>
 static void Record(TForm2& document, void (TDocHistory::*add)(P...), const A&... step)
 {
     const QString before = static_cast<TqzStatusBar*>(document.Main.statusBar())->Text(0);
-    ShowStatus(document.Main, "正在创建操作记录...");
+    document.Main.ShowActivity("正在创建操作记录...");
     (document.History().*add)(step...);
     document.Main.SetStatus(0, before);
     document.docchanged = true;
@@ -164,7 +157,7 @@ static void ShowStep(TForm2& document, const TDocHistoryItem& step)
 // Undo or redo.
 static void Restore(TForm2& document, const TDocHistoryItem* (TDocHistory::*way)())
 {
-    ShowStatus(document.Main, "正在恢复操作记录...");
+    document.Main.ShowActivity("正在恢复操作记录...");
     const TDocHistoryItem* const step = (document.History().*way)();
     if (step) {
         document.docchanged = true;

@@ -12,8 +12,6 @@
 #include <QAbstractItemView>
 #include <QAction>
 #include <QCloseEvent>
-#include <QCoreApplication>
-#include <QFileInfo>
 #include <QMdiArea>
 #include <QMenu>
 #include <QPointer>
@@ -40,10 +38,7 @@ TForm2::TForm2(TForm1& main) : Main(main), qzImg(new TqzImageVcl), state(new TSt
     qzImg->OnCallMessageBox = [this](const QString& text, int type) {
         ShowMessage(this, text, IconOf(type));
     };
-    qzImg->OnShowMessage = [this](const QString& text) {
-        Main.SetStatus(0, text);
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
-    };
+    qzImg->OnShowMessage = [this](const QString& text) { Main.ShowActivity(text); };
     qzImg->OnProgress = [this](int max, int value) { Main.ShowProgress(max, value); };
     qzImg->OnShowProgressBox = [this](int max, int value) { Main.ShowProgress(max, value == 1); };
 }
@@ -123,8 +118,6 @@ void TForm2::DropFiles(const QStringList& files, TPoint point)
     const bool inside = TRect{0, 0, img.View.width + 1, img.View.height + 1}.Contains(point.x, point.y);
     const TPoint place{img.GetRealX(point.x), img.GetRealY(point.y)};
     for (const QString& file : files) {
-        if (!QFileInfo::exists(file))
-            continue;
         if (!inside) {
             Main.OpenFile(file);
             continue;

@@ -1,6 +1,7 @@
 #include "docwindow/state.h"
 #include "platform/texts.h"
 #include "shell/main_window.h"
+#include "ui/mime.h"
 #include "shell/option_bar.h"
 #include "ui/balloon_tip.h"
 #include "ui/menu_table.h"
@@ -317,10 +318,7 @@ bool TForm2::ViewEvent(QEvent* event)
             DropPicture(*list, point);
             return true;
         }
-        QStringList files;
-        for (const QUrl& url : drop.mimeData()->urls())
-            files.append(url.toLocalFile());
-        DropFiles(files, point);
+        DropFiles(ExistingFiles(*drop.mimeData()), point);
         return true;
     }
     default:

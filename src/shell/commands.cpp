@@ -74,7 +74,7 @@ void RunHandler(TForm1& main, QAction& item)
 TWorking::TWorking(TForm1& main, const QString& status) : main(main)
 {
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    main.SetStatus(0, status);
+    main.ShowActivity(status);
 }
 
 TWorking::~TWorking()

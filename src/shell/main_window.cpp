@@ -15,6 +15,7 @@
 #include "ui/balloon_tip.h"
 #include "ui/controls.h"
 #include "ui/icons.h"
+#include "ui/mime.h"
 #include "ui/status_bar.h"
 
 #include <QApplication>
@@ -403,8 +404,7 @@ void TForm1::dragEnterEvent(QDragEnterEvent* event)
 
 void TForm1::dropEvent(QDropEvent* event)
 {
-    for (const QUrl& url : event->mimeData()->urls())
-        if (url.isLocalFile() && QFileInfo(url.toLocalFile()).isFile())
-            OpenFile(url.toLocalFile());
+    for (const QString& file : ExistingFiles(*event->mimeData()))
+        OpenFile(file);
 }
 }

@@ -50,6 +50,8 @@ public:
 
     // status.cpp: panel 0 activity, 1 picture size, 2 hints and times
     void SetStatus(int panel, const QString& text);
+    // These two are painted at once and let no event through: it could change the document in mid-work.
+    void ShowActivity(const QString& text);
     void ShowProgress(int max, int value); // value 0 hides the bar
 
     // The item of a menu or the tool bar by its name.

@@ -208,7 +208,7 @@ void TOptionBar::MakePanels()
         brush.Spin("opnEdit13", "高度:", 1, 10000, 1);
         brush.Check("opnCk7", "锁定")->setToolTip("锁定比例");
         brush.Spin("OpnEdit8", "间距:", 0, 10000, 20)->setToolTip("0 表示自由间隔");
-        brush.List("opnCB7", "% 模式:", BlendModeNames());
+        brush.List("opnCB7", "%　　模式:", BlendModeNames());
         brush.Spin("OpnEdit9", "不透明度:", 0, 100, 100);
         brush.Check("opnCk16", "旋转:", false);
         QComboBox* angle = brush.Add(::List(

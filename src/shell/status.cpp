@@ -1,7 +1,6 @@
 #include "shell/state.h"
 #include "ui/status_bar.h"
 
-#include <QCoreApplication>
 #include <QProgressBar>
 
 namespace kvimage
@@ -11,7 +10,12 @@ void TForm1::SetStatus(int panel, const QString& text)
     state->Ads->SetText(panel, text);
 }
 
-// Painting goes on while a command works; input and other programs wait.
+void TForm1::ShowActivity(const QString& text)
+{
+    SetStatus(0, text);
+    state->Ads->repaint();
+}
+
 void TForm1::ShowProgress(int max, int value)
 {
     QProgressBar& bar = *state->ProBar1;
@@ -23,7 +27,6 @@ void TForm1::ShowProgress(int max, int value)
     if (visible)
         bar.setValue(int(value * 100LL / max));
     if (moved)
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
-                                        QEventLoop::ExcludeSocketNotifiers);
+        state->Ads->repaint();
 }
 }
