@@ -90,40 +90,37 @@ struct TArms
 KV_FAST void MeanOfSteps(const TTile& tile, const TArms& arms, const std::vector<TStep>& steps, bool repeat)
 {
     constexpr int Side = TTile::Side;
-    const int width = tile.source.Width();
-    const double right = width - 1, bottom = tile.source.Height() - 1;
+    const int width = tile.source.Width(), right = width - 1, bottom = tile.source.Height() - 1;
     const auto* const pixels = reinterpret_cast<const uint32_t*>(tile.source.Row(0));
     uint32_t b[Side][Side] = {}, g[Side][Side] = {}, r[Side][Side] = {}, a[Side][Side] = {},
              counts[Side][Side] = {};
     for (const TStep& step : steps) {
         for (int i = 0; i < Side; ++i) {
             const double downx = arms.army[i] * step.xy, downy = arms.army[i] * step.yy;
+            uint32_t at[Side], counted[Side], found[Side];
             for (int j = 0; j < Side; ++j) {
-                // Adding and taking away this number leaves the nearest integer, halves to even.
-                constexpr double shift = 6755399441055744;
-                const double x = arms.startx[j] + arms.armx[j] * step.xx + downx + shift - shift,
-                             y = arms.starty[i] + arms.armx[j] * step.yx + downy + shift - shift;
-                const double inx = x < 0       ? 0
-                                   : x > right ? right
-                                               : x,
-                             iny = y < 0        ? 0
-                                   : y > bottom ? bottom
-                                                : y;
-                const uint32_t counted = repeat | ((x == inx) & (y == iny));
-                const uint32_t pixel = pixels[int(iny) * width + int(inx)] & -counted;
+                const int x = RoundInRange(arms.startx[j] + arms.armx[j] * step.xx + downx),
+                          y = RoundInRange(arms.starty[i] + arms.armx[j] * step.yx + downy);
+                const int inx = std::min(std::max(x, 0), right), iny = std::min(std::max(y, 0), bottom);
+                counted[j] = repeat | ((x == inx) & (y == iny));
+                at[j] = iny * width + inx;
+            }
+            for (int j = 0; j < Side; ++j)
+                found[j] = pixels[at[j]];
+            for (int j = 0; j < Side; ++j) {
+                const uint32_t pixel = found[j] & -counted[j];
                 b[i][j] += pixel & 255;
                 g[i][j] += pixel >> 8 & 255;
                 r[i][j] += pixel >> 16 & 255;
                 a[i][j] += pixel >> 24;
-                counts[i][j] += counted;
+                counts[i][j] += counted[j];
             }
         }
     }
     for (int i = 0; i < tile.height; ++i) {
         for (int j = 0; j < tile.width; ++j) {
-            const uint32_t n = counts[i][j];
-            tile.pixels[i][j] = {uint8_t(b[i][j] / n), uint8_t(g[i][j] / n), uint8_t(r[i][j] / n),
-                                 uint8_t(a[i][j] / n)};
+            const auto mean = [n = double(counts[i][j])](int sum) { return uint8_t(sum / n); };
+            tile.pixels[i][j] = {mean(b[i][j]), mean(g[i][j]), mean(r[i][j]), mean(a[i][j])};
         }
     }
 }

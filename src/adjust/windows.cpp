@@ -104,61 +104,59 @@ TBitmap Extremes(const TBitmap& source, int radius, bool largest, int threads)
 
 // ---- Median
 
-// How often each value occurs, then how often each group of 16 values does.
-struct TCounts
+// For each value, how many pixels have at most this value.
+template <class Count> struct alignas(64) TCounts : std::array<Count, 256>
 {
-    uint16_t counts[256 + 16];
-
-    void Add(uint8_t value, int times)
-    {
-        counts[value] += times;
-        counts[256 + value / 16] += times;
-    }
-    // The value at this place when all are sorted.
-    uint8_t Sorted(int place) const
-    {
-        int group = 256;
-        for (; place >= counts[group]; ++group)
-            place -= counts[group];
-        int value = 16 * (group - 256);
-        for (; place >= counts[value]; ++value)
-            place -= counts[value];
-        return value;
-    }
 };
+using TColumnCounts = TCounts<uint8_t>;
+using TWindowCounts = TCounts<uint16_t>;
 
-KV_FAST void AddCounts(TCounts& __restrict sum, const TCounts& more, int times)
+// A column counts up to 255 pixels.
+constexpr int WidestMedian = 127;
+
+KV_FAST void AddPixels(TColumnCounts* __restrict columns, const uint8_t* channel, int count, uint8_t times)
 {
-    for (std::size_t i = 0; i < std::size(sum.counts); ++i)
-        sum.counts[i] += more.counts[i] * times;
+    for (int x = 0; x < count; ++x)
+        for (int value = 0; value < 256; ++value)
+            columns[x][value] += uint8_t(value) >= channel[3 * x] ? times : 0;
 }
 
-// Counts hold 65535 values.
-constexpr int WidestMedian = 127;
+KV_FAST void AddColumn(TWindowCounts& __restrict window, const TColumnCounts& column, uint16_t times)
+{
+    for (int value = 0; value < 256; ++value)
+        window[value] += column[value] * times;
+}
+
+// The value at this place when all are sorted.
+KV_FAST uint8_t Sorted(const TWindowCounts& window, uint16_t place)
+{
+    uint16_t smaller = 0;
+    for (const uint16_t count : window)
+        smaller += count <= place;
+    return smaller;
+}
 
 // One channel of a part of the picture. Each column keeps count of its pixels in the window's rows.
 void Medians(const TBitmap& source, TBitmap& target, int channel, int radius, const TRect& area)
 {
     const int width = source.Width(), left = std::max(area.left - radius, 0),
               right = std::min(area.right + radius, width), middle = (2 * radius + 1) * (2 * radius + 1) / 2;
-    std::vector<TCounts> columns(right - left);
+    std::vector<TColumnCounts> columns(right - left);
     const auto addrow = [&](int y, int times) {
-        const uint8_t* const row = source.Row(y) + channel;
-        for (int x = left; x < right; ++x)
-            columns[x - left].Add(row[3 * x], times);
+        AddPixels(columns.data(), source.Row(y) + 3 * left + channel, right - left, times);
     };
     SlideWindow(area.top, area.bottom, source.Height(), radius, radius, addrow, [&](int y) {
-        TCounts window{};
+        TWindowCounts window{};
         uint8_t* const row = target.Row(y) + channel;
-        const auto addcolumn = [&](int x, int times) { AddCounts(window, columns[x - left], times); };
+        const auto addcolumn = [&](int x, int times) { AddColumn(window, columns[x - left], times); };
         SlideWindow(area.left, area.right, width, radius, radius, addcolumn,
-                    [&](int x) { row[3 * x] = window.Sorted(middle); });
+                    [&](int x) { row[3 * x] = Sorted(window, middle); });
     });
 }
 
 TBitmap Medians(const TBitmap& source, int radius, int threads)
 {
-    constexpr int Stripe = 256; // as many columns as the cache holds counts for
+    constexpr int Stripe = 1024; // as many columns as the cache holds counts for
     TBitmap made = TBitmap::Raw(source.Width(), source.Height());
     RunBands(made.Height(), threads, [&](int first, int last) {
         for (int x = 0; x < made.Width(); x += Stripe)

@@ -15,6 +15,15 @@ constexpr bool IsHSL(uint8_t mode)
     return mode >= bmHue && mode <= bmColor;
 }
 
+// Dark values multiply, light ones screen; in 16 bits.
+constexpr int HardLight(int s, int d)
+{
+    const bool light = s >= 128;
+    const uint8_t flip = light ? 255 : 0;
+    const uint16_t product = 2 * uint8_t(s ^ flip) * uint8_t(d ^ flip) + (light ? 254 : 0);
+    return uint8_t(product / 255) ^ flip;
+}
+
 // What the upper value s and the lower value d make at full weight, for the modes with costly formulas.
 int FullResult(int mode, int s, int d)
 {
@@ -32,7 +41,7 @@ int FullResult(int mode, int s, int d)
         return s <= 128 ? Round(d * s / 128.0 + lower * lower * (255 - 2 * s))
                         : Round(d * (255 - s) / 128.0 + std::sqrt(lower) * (2 * s - 255));
     case bmHardLight:
-        return s < 128 ? 2 * s * d / 255 : (65025 - 2 * (255 - s) * (255 - d)) / 255;
+        return HardLight(s, d);
     case bmVividLight:
         return s == 0     ? 0
                : s < 128  ? 255 * (2 * s - 255 + d) / (2 * s)
@@ -235,6 +244,8 @@ KV_FAST void BlendChannels(uint8_t* d, const uint8_t* s, const uint8_t* weights,
             const int flip = d > 128 ? 255 : 0;
             return std::min(2 * Mul(d ^ flip, s ^ flip), 255) ^ flip;
         });
+    case bmHardLight:
+        return EachMixed(d, s, weights, count, [](int s, int d) { return HardLight(s, d); });
     }
 }
 
@@ -318,7 +329,7 @@ void LoopAcPixel(const uint8_t* alpha, TPixel* ndst, const TPixel* nsrc, int loo
                         Round(mean / 128.0 * weights[3 * i]);
             }
             mode = bmNormal;
-        } else if (mode >= bmHue) {
+        } else if (mode >= bmHue && mode != bmHardLight) {
             FullColors(full, s, d, count, mode);
             s = full;
             mode = bmNormal;

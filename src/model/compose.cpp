@@ -54,8 +54,10 @@ void DrawBackground(const TqzImageVcl& img, TBitmap& bmp, const TRect& clip)
         if (img.BackType == 0)
             for (int x = clip.left; x < clip.right; ++x)
                 row[x] = {back[x], back[x], back[x]};
-        else
+        else if (y == clip.top)
             std::fill(row + clip.left, row + clip.right, color);
+        else
+            std::copy_n(bmp.Pixels(clip.top) + clip.left, clip.Width(), row + clip.left);
     }
 }
 
@@ -87,15 +89,12 @@ bool Composite(TqzImageVcl& img, TBitmap& bmp, const TRect& area, uint8_t (*opac
     if (canvas.Empty())
         return true;
     const int height = std::max(1, StripBytes / (3 * canvas.Width()));
-    RunBands(canvas.Height(), img.Threads(), [&](int first, int last) {
-        for (int y = first; y < last; y += height) {
-            const TRect strip{canvas.left, canvas.top + y, canvas.right,
-                              canvas.top + std::min(y + height, last)};
-            DrawBackground(img, bmp, strip);
-            DrawLayers(img, bmp, strip, [&](int i, const TRect& clip) {
-                DrawLayerPixels(img.Layers[i], i, bmp, clip, opacity(img.Layers[i].Transparency));
-            });
-        }
+    RunStrips(canvas.Height(), height, img.Threads(), [&](int first, int last) {
+        const TRect strip{canvas.left, canvas.top + first, canvas.right, canvas.top + last};
+        DrawBackground(img, bmp, strip);
+        DrawLayers(img, bmp, strip, [&](int i, const TRect& clip) {
+            DrawLayerPixels(img.Layers[i], i, bmp, clip, opacity(img.Layers[i].Transparency));
+        });
     });
     return true;
 }

@@ -1,6 +1,7 @@
 #pragma once
 // All rounding of the system. NaN, infinities and values out of range give 0.
 
+#include <bit>
 #include <cmath>
 #include <cstdint>
 
@@ -20,6 +21,12 @@ inline int Round(double value)
 {
     const long long whole = std::llrint(value);
     return whole == static_cast<int>(whole) ? static_cast<int>(whole) : 0;
+}
+
+// Round for loops over many values that are known to fit: the sum holds the answer in its lower bits.
+constexpr int RoundInRange(double value)
+{
+    return static_cast<int>(std::bit_cast<int64_t>(value + 0x1.8p52));
 }
 
 constexpr int HalfUp(double value)

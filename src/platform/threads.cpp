@@ -43,7 +43,7 @@ void RunStrips(int rows, int height, int n, const std::function<void(int first, 
 {
     const int count = (rows + height - 1) / height;
     std::atomic<int> next = 0;
-    n = std::max(1, std::min(n, count));
+    n = std::clamp(count, 1, std::max(n, 1));
     RunBands(n, n, [&](int, int) {
         for (int strip; (strip = next++) < count;)
             work(strip * height, std::min(rows, (strip + 1) * height));

@@ -10,26 +10,33 @@
 
 namespace
 {
-// What a tap adds for the sum g of its two pixels: trunc(weight * 256 * g), as whole * g + (part * g >>
-// Shift).
-struct TTap
+// What a tap adds for the sum g of its two pixels: trunc(share * g), all in 16 bits.
+class TTap
 {
-    uint32_t whole = 0, part = 0;
-    static constexpr int Shift = 19;
-
+public:
     explicit TTap(double share)
     {
         if (share >= 16)
             whole = Trunc(share);
         const double rest = share - whole;
-        part = std::ceil(std::ldexp(rest, Shift));
+        uint32_t part = std::ceil(std::ldexp(rest, 19));
         for (int g = 0; g <= 510; ++g) {
-            if (int(part * g >> Shift) != Trunc(rest * g)) {
+            if (int(part * g >> 19) != Trunc(rest * g)) {
                 --part;
                 break;
             }
         }
+        high = part >> 16;
+        low = part;
     }
+
+    uint16_t Of(uint16_t g) const
+    {
+        return whole * g + (uint16_t(high * g + uint16_t(uint32_t(low) * g >> 16)) >> 3);
+    }
+
+private:
+    uint16_t whole = 0, high, low; // the rest in units of 2^-19
 };
 
 // The centre and one tap for each distance, cut where the tails hold less than 1/510 of the mass.
@@ -64,20 +71,18 @@ constexpr int Run = 256;
 KV_FAST void BlurRun(const std::vector<TTap>& taps, const uint8_t* const* before, const uint8_t* const* after,
                      int count, uint8_t* result)
 {
-    uint32_t sums[Run];
+    uint16_t sums[Run]; // the shares add up to 256
     for (int x = 0; x < count; ++x)
-        sums[x] = taps[0].whole * before[0][x] + (taps[0].part * before[0][x] >> TTap::Shift);
+        sums[x] = taps[0].Of(before[0][x]);
     for (std::size_t i = 1; i < taps.size(); ++i) {
         const uint8_t* const a = before[i];
         const uint8_t* const b = after[i];
         const TTap tap = taps[i];
         for (int x = 0; x < count; ++x)
-            sums[x] += tap.part * uint32_t(a[x] + b[x]) >> TTap::Shift;
-        for (int x = 0; tap.whole && x < count; ++x)
-            sums[x] += tap.whole * uint32_t(a[x] + b[x]);
+            sums[x] += tap.Of(a[x] + b[x]);
     }
     for (int x = 0; x < count; ++x)
-        result[x] = std::min(sums[x] >> 8, 255u);
+        result[x] = sums[x] >> 8;
 }
 
 void BlurRows(TBitmap& bitmap, int channels, const std::vector<TTap>& taps, int first, int last)

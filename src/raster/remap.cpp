@@ -1,32 +1,24 @@
 #include "raster/remap.h"
 
 #include "platform/numbers.h"
+#include "raster/planes.h"
 
 #include <cstring>
+#include <vector>
 
 TGrid::TGrid(const TBitmap* colors, const TBitmap* alpha, bool upsidedown, int threads)
     : width((colors ? colors : alpha)->Width()), height((colors ? colors : alpha)->Height()),
       pixels(TBitmap::Raw(width + 3, height + 3, 32))
 {
+    const std::vector<TPixel> missing(width);
     RunStrips(height + 3, TileHeight, threads, [&](int first, int last) {
         for (int y = first; y < last; ++y) {
             const int at = Clamp(y - 1, 0, height - 1), from = upsidedown ? height - 1 - at : at;
-            const uint8_t* const bytes = colors ? colors->Row(from) : nullptr;
-            const uint8_t* const opaque = alpha ? alpha->Row(from) : nullptr;
-            uint8_t* const row = pixels.Row(y) + 4;
-            for (int x = 0; bytes && x < width; ++x) {
-                row[4 * x] = bytes[3 * x];
-                row[4 * x + 1] = bytes[3 * x + 1];
-                row[4 * x + 2] = bytes[3 * x + 2];
-                row[4 * x + 3] = opaque ? opaque[x] : 0;
-            }
-            for (int x = 0; !bytes && x < width; ++x) {
-                const uint32_t pixel = uint32_t(opaque[x]) << 24;
-                std::memcpy(row + 4 * x, &pixel, 4);
-            }
-            std::memcpy(row - 4, row, 4);
-            std::memcpy(row + 4 * width, row + 4 * (width - 1), 4);
-            std::memcpy(row + 4 * (width + 1), row + 4 * (width - 1), 4);
+            TPixel32* const row = pixels.Pixels32(y) + 1;
+            JoinRow(colors ? colors->Pixels(from) : missing.data(), alpha ? alpha->Row(from) : &missing[0].b,
+                    row, width);
+            row[-1] = row[0];
+            row[width] = row[width + 1] = row[width - 1];
         }
     });
 }
@@ -39,96 +31,75 @@ void TGrid::SetBelow(TPixel32 pixel)
 
 namespace
 {
-// All in arrays of their own, so that the compiler handles many pixels at once. Neighbours in a row are held
-// in pairs.
-template <TMixing Mixing> struct TMix
-{
-    static constexpr int Pairs = Mixing / 2;
-    int count;
-    int64_t at[TileWidth]; // the first neighbour
-    uint32_t pairs[Mixing * Pairs][2 * TileWidth];
-    double across[4][TileWidth], down[4][TileWidth];
-    uint32_t result[TileWidth];
+// The neighbours of a run of pixels, row by row, in arrays of their own: the compiler then handles many
+// pixels at once.
+template <TMixing Mixing> using TNeighbours = uint32_t[Mixing][TileWidth][Mixing];
 
-    // Asks for all the memory first: neighbours in the target may lie far apart in the source.
-    void Fetch(const TGrid& grid)
-    {
-        const std::ptrdiff_t stride = grid.pixels.Stride();
-        const uint8_t* const origin = Mixing == Bilinear ? grid.At(0, 0) : grid.At(-1, -1);
-        for (int i = 0; i < count; ++i)
-            for (int row = 0; row < Mixing; ++row)
-                __builtin_prefetch(origin + at[i] + row * stride);
-        for (int i = 0; i < count; ++i)
-            for (int k = 0; k < Mixing * Pairs; ++k)
-                std::memcpy(&pairs[k][2 * i], origin + at[i] + k / Pairs * stride + k % Pairs * 8, 8);
-    }
-};
-
-KV_FAST void Weigh(TMix<Bilinear>& mix, const TGrid& grid, const double* __restrict X,
-                   const double* __restrict Y)
+template <TMixing Mixing>
+KV_FAST void Fetch(const TGrid& grid, const double* X, const double* Y, int count,
+                   TNeighbours<Mixing>& __restrict around)
 {
     const int stride = int(grid.pixels.Stride());
-    for (int i = 0; i < mix.count; ++i) {
-        const int left = int(X[i]), top = int(Y[i]);
-        mix.at[i] = int64_t(top) * stride + 4 * int64_t(left);
-        const double fx = X[i] - left, fy = Y[i] - top;
-        mix.across[0][i] = (1 - fx) * (1 - fy);
-        mix.across[1][i] = (1 - fx) * fy;
-        mix.across[2][i] = fx * (1 - fy);
-        mix.across[3][i] = fx * fy;
-    }
+    const uint8_t* const origin = Mixing == Bilinear ? grid.At(0, 0) : grid.At(-1, -1);
+    int64_t at[TileWidth];
+    for (int i = 0; i < count; ++i)
+        at[i] = int64_t(int(Y[i])) * stride + 4 * int64_t(int(X[i]));
+    // Neighbours in the target may lie far apart in the source. The next row will want the line below.
+    for (int i = 0; i < count; ++i)
+        __builtin_prefetch(origin + at[i] + (Mixing + 1) * stride);
+    for (int i = 0; i < count; ++i)
+        for (int row = 0; row < Mixing; ++row)
+            std::memcpy(around[row][i], origin + at[i] + row * stride, 4 * Mixing);
 }
 
-KV_FAST void Weigh(TMix<Bicubic>& mix, const TGrid& grid, const double* __restrict X,
-                   const double* __restrict Y)
+// One channel between the neighbours; at(column, row) gives their values.
+template <TMixing Mixing, class Real, class F> Real Between(Real fx, Real fy, const F& at)
 {
-    const int stride = int(grid.pixels.Stride());
-    const auto weights = [](double t, int i, double(&to)[4][TileWidth]) {
-        to[0][i] = -t * (1 - t) * (1 - t);
-        to[1][i] = 1 - 2 * t * t + t * t * t;
-        to[2][i] = t * (1 + t - t * t);
-        to[3][i] = -t * t * (1 - t);
-    };
-    for (int i = 0; i < mix.count; ++i) {
-        const int left = int(X[i]), top = int(Y[i]);
-        mix.at[i] = int64_t(top) * stride + 4 * int64_t(left);
-        weights(X[i] - left, i, mix.across);
-        weights(Y[i] - top, i, mix.down);
-    }
-}
-
-KV_FAST void Blend(TMix<Bilinear>& mix)
-{
-    for (int i = 0; i < mix.count; ++i) {
-        const uint32_t *const upper = &mix.pairs[0][2 * i], *const lower = &mix.pairs[1][2 * i];
-        const double a = mix.across[0][i], b = mix.across[1][i], c = mix.across[2][i], d = mix.across[3][i];
-        const auto channel = [=](int shift) {
-            return int(std::nearbyint(a * int(upper[0] >> shift & 255) + b * int(lower[0] >> shift & 255) +
-                                      c * int(upper[1] >> shift & 255) + d * int(lower[1] >> shift & 255)))
-                   << shift;
+    if constexpr (Mixing == Bilinear) {
+        return (1 - fx) * (1 - fy) * at(0, 0) + (1 - fx) * fy * at(0, 1) + fx * (1 - fy) * at(1, 0) +
+               fx * fy * at(1, 1);
+    } else {
+        const auto cubic = [](Real t, Real a, Real b, Real c, Real d) {
+            return -t * (1 - t) * (1 - t) * a + (1 - 2 * t * t + t * t * t) * b + t * (1 + t - t * t) * c +
+                   -t * t * (1 - t) * d;
         };
-        mix.result[i] = channel(0) | channel(8) | channel(16) | channel(24);
+        const auto row = [&](int y) { return cubic(fx, at(0, y), at(1, y), at(2, y), at(3, y)); };
+        return cubic(fy, row(0), row(1), row(2), row(3));
     }
 }
 
-KV_FAST void Blend(TMix<Bicubic>& mix)
+// The pixel i of a run. `doubt` tells that a channel lies nearer to a half than single precision can tell.
+template <TMixing Mixing, class Real>
+uint32_t Mixed(const TNeighbours<Mixing>& around, int i, double x, double y, int& doubt)
 {
-    for (int i = 0; i < mix.count; ++i) {
-        const auto channel = [&](int shift) {
-            double sum = 0;
-            for (int j = 0; j < 4; ++j) {
-                const uint32_t *const left = &mix.pairs[2 * j][2 * i], *const right =
-                                                                           &mix.pairs[2 * j + 1][2 * i];
-                sum += mix.down[j][i] * (mix.across[0][i] * int(left[0] >> shift & 255) +
-                                         mix.across[1][i] * int(left[1] >> shift & 255) +
-                                         mix.across[2][i] * int(right[0] >> shift & 255) +
-                                         mix.across[3][i] * int(right[1] >> shift & 255));
-            }
-            sum = std::nearbyint(sum);
-            return int(sum < 0 ? 0 : sum > 255 ? 255 : sum) << shift;
-        };
-        mix.result[i] = channel(0) | channel(8) | channel(16) | channel(24);
+    const Real fx = x - int(x), fy = y - int(y);
+    uint32_t pixel = 0;
+    doubt = 0;
+#pragma GCC unroll 4
+    for (int shift = 0; shift < 32; shift += 8) {
+        const Real value = Between<Mixing>(
+            fx, fy, [&](int column, int row) { return Real(int(around[row][i][column] >> shift & 255)); });
+        const Real whole = std::nearbyint(value);
+        doubt |= std::abs(value - whole) > Real(0.499);
+        pixel |= uint32_t(std::min(std::max(int(whole), 0), 255)) << shift;
     }
+    return pixel;
+}
+
+// Single precision is twice as fast and gives the same bytes, but for the few in doubt.
+template <TMixing Mixing>
+[[gnu::flatten]] KV_FAST void Blend(const TNeighbours<Mixing>& around, const double* X, const double* Y,
+                                    int count, uint32_t* __restrict result)
+{
+    int doubts[TileWidth];
+    for (int i = 0; i < count; ++i) {
+        const uint32_t mixed = Mixed<Mixing, float>(around, i, X[i], Y[i], doubts[i]);
+        const uint32_t placed = -uint32_t(X[i] > NoPlace);
+        result[i] = (mixed & placed) | (result[i] & ~placed);
+        doubts[i] &= placed;
+    }
+    for (int i = 0; (i = std::find(doubts + i, doubts + count, 1) - doubts) < count; ++i)
+        result[i] = Mixed<Mixing, double>(around, i, X[i], Y[i], doubts[i]);
 }
 }
 
@@ -136,19 +107,16 @@ template <TMixing Mixing>
 void MixRow(const TGrid& grid, const double* X, const double* Y, int count, const TTarget& target, int x,
             int y)
 {
-    TMix<Mixing> mix;
-    mix.count = count;
-    Weigh(mix, grid, X, Y);
-    mix.Fetch(grid);
-    Blend(mix);
-    TPixel* const colors = target.colors ? target.colors->Pixels(y) + x : nullptr;
-    uint8_t* const alpha = target.alpha ? target.alpha->Row(y) + x : nullptr;
-    for (int i = 0; colors && i < count; ++i)
-        if (X[i] > NoPlace)
-            colors[i] = {uint8_t(mix.result[i]), uint8_t(mix.result[i] >> 8), uint8_t(mix.result[i] >> 16)};
-    for (int i = 0; alpha && i < count; ++i)
-        if (X[i] > NoPlace)
-            alpha[i] = mix.result[i] >> 24;
+    TPixel nocolors[TileWidth] = {};
+    uint8_t noalpha[TileWidth] = {};
+    TPixel* const colors = target.colors ? target.colors->Pixels(y) + x : nocolors;
+    uint8_t* const alpha = target.alpha ? target.alpha->Row(y) + x : noalpha;
+    alignas(64) TNeighbours<Mixing> around;
+    alignas(64) uint32_t row[TileWidth];
+    JoinRow(colors, alpha, reinterpret_cast<TPixel32*>(row), count);
+    Fetch<Mixing>(grid, X, Y, count, around);
+    Blend<Mixing>(around, X, Y, count, row);
+    SplitRow(reinterpret_cast<TPixel32*>(row), colors, alpha, count);
 }
 template void MixRow<Bilinear>(const TGrid&, const double*, const double*, int, const TTarget&, int, int);
 template void MixRow<Bicubic>(const TGrid&, const double*, const double*, int, const TTarget&, int, int);

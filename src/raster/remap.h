@@ -33,7 +33,7 @@ enum TMixing
     Bicubic = 4
 };
 
-constexpr int TileWidth = 128, TileHeight = 32;
+constexpr int TileWidth = 256, TileHeight = 32;
 
 // Both coordinates of a pixel that has no source and stays as it is.
 constexpr double NoPlace = -0.5;

@@ -275,12 +275,18 @@ struct TReduction
     }
 };
 
-template <class Sample>
+// Bytes under such weights add up exactly in single precision.
+bool AreShort(const std::array<float, 4>& weights)
+{
+    return std::ranges::all_of(weights, [](float weight) { return weight * 4096 == Trunc(weight * 4096); });
+}
+
+template <class Real, class Sample>
 KV_FAST void AddSamples(const std::array<const Sample*, 4>& lines, const std::array<float, 4>& weight,
                         float share, float lastshare, int count, float* __restrict sums)
 {
     const auto [a, b, c, d] = lines;
-    const double wa = weight[0], wb = weight[1], wc = weight[2], wd = weight[3];
+    const Real wa = weight[0], wb = weight[1], wc = weight[2], wd = weight[3];
     const float most = 255 * share * lastshare;
     for (int x = 0; x < count; ++x) {
         const float value = wa * a[x] + wb * b[x] + wc * c[x] + wd * d[x];
@@ -294,7 +300,7 @@ KV_FAST void Means(const float* __restrict sums, float area, int count, uint8_t*
 {
     const double factor = 1 / double(area), grid = 3 << 21;
     for (int x = 0; x < count; ++x)
-        result[x] = std::min(int(std::nearbyint(sums[x] * factor + grid - grid)), 255);
+        result[x] = std::min(RoundInRange(sums[x] * factor + grid - grid), 255);
 }
 
 // Fills a target row from the lines that line(y) gives for source rows: one run of samples after the other
@@ -305,6 +311,9 @@ void ReducedRow(const TReduction& across, const TReduction& down, int y, int bot
                 std::vector<float>& sums, uint8_t* result)
 {
     using TLine = std::invoke_result_t<F, int>;
+    using TSample = std::iter_value_t<TLine>;
+    const auto add = sizeof(TSample) == 1 && AreShort(down.places[y].weight) ? AddSamples<float, TSample>
+                                                                             : AddSamples<double, TSample>;
     const int piece = int(sums.size());
     for (int left = 0; left < count; left += piece) {
         const int length = std::min(piece, count - left);
@@ -315,9 +324,9 @@ void ReducedRow(const TReduction& across, const TReduction& down, int y, int bot
                                              line(std::min(at + 1, bottom)), line(std::min(at + 2, bottom))};
             for (int k = 0; k < across.samples; ++k) {
                 const int step = k * count + left;
-                AddSamples(std::array{lines[0] + step, lines[1] + step, lines[2] + step, lines[3] + step},
-                           down.places[y].weight, j == down.samples - 1 ? down.last : 1,
-                           k == across.samples - 1 ? across.last : 1, length, sums.data());
+                add(std::array{lines[0] + step, lines[1] + step, lines[2] + step, lines[3] + step},
+                    down.places[y].weight, j == down.samples - 1 ? down.last : 1,
+                    k == across.samples - 1 ? across.last : 1, length, sums.data());
             }
         }
         Means(sums.data(), across.scale * down.scale, length, result + left);
