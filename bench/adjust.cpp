@@ -51,5 +51,8 @@ ADJUSTED(Brightness, 4, SetLayerLight(*s.img, 0, s.source, 40));
 ADJUSTED(BrightnessOfSelection, 4, SetLayerLightWithSelRgn(*s.img, 0, s.source, 40));
 ADJUSTED(Saturation, 4, SetLayerBHD1(*s.img, 0, s.source, 100));
 ADJUSTED(Levels, 4, SetLayerZFT(*s.img, 0, 20, 110, 240, 0, 255, true, true, true, s.source));
+ADJUSTED(LevelsOfSelection, 4,
+         SetLayerZFTWithSelrgn(*s.img, 0, 20, 110, 240, 0, 255, true, true, true, s.source));
 ADJUSTED(HueAndSaturation, 30, SetLayerHSL(*s.img, 0, 40, 20, -10, s.source));
+ADJUSTED(HueAndSaturationOfSelection, 30, SetLayerHSLWithSelrgn(*s.img, 0, 40, 20, -10, s.source));
 ADJUSTED(HueAndSaturationOfReds, 30, SetLayerHSLEx(*s.img, 0, 40, 20, -10, s.source, 255, 60, 30));

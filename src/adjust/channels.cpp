@@ -37,11 +37,11 @@ constexpr auto ToYUV = [](TPixel p) {
 
 // ---- Grey, black and white, negative
 
-constexpr auto ToGrey = [](TPixel p) { return Same(GreyOf(p)); };
+constexpr auto ToGrey = [](TPixel p) { return Same(LumaOf(p)); };
 
 auto ToBlackAndWhite(uint8_t threshold)
 {
-    return [=](TPixel p) { return Same(GreyOf(p) >= threshold ? 255 : 0); };
+    return [=](TPixel p) { return Same(LumaOf(p) >= threshold ? 255 : 0); };
 }
 
 auto Inverted(bool r, bool g, bool b)
@@ -55,7 +55,7 @@ auto Inverted(bool r, bool g, bool b)
 
 constexpr auto ToYCbCr = [](TPixel p) {
     return TPixel{Clamp255(Round(0.5 * p.r - 0.4187 * p.g - 0.0813 * p.b + 128)),
-                  Clamp255(Round(-0.1687 * p.r - 0.3313 * p.g + 0.5 * p.b + 128)), uint8_t(GreyOf(p))};
+                  Clamp255(Round(-0.1687 * p.r - 0.3313 * p.g + 0.5 * p.b + 128)), uint8_t(LumaOf(p))};
 };
 
 constexpr auto FromYCbCr = [](TPixel p) {
@@ -134,15 +134,10 @@ auto Posterized(int bits, bool r, bool g, bool b)
 
 auto FalseColors()
 {
-    return Mapped(MakeMap([](int v) { return v < 128   ? 0
-                                             : v < 192 ? 4 * v - 510
-                                                       : 255; }),
-                  MakeMap([](int v) {
-                      return v < 64 ? 254 - 4 * v : v < 128 ? 4 * v - 254 : v < 192 ? 255 : 1022 - 4 * v;
-                  }),
-                  MakeMap([](int v) { return v < 64    ? 255
-                                             : v < 128 ? 510 - 4 * v
-                                                       : 0; }));
+    const auto red = [](int v) { return Clamp255(4 * v - 510); };
+    const auto green = [](int v) { return Clamp255(std::min(std::abs(4 * v - 254), 1022 - 4 * v)); };
+    const auto blue = [](int v) { return Clamp255(510 - 4 * v); };
+    return Mapped(Tabulated(red), Tabulated(green), Tabulated(blue));
 }
 }
 

@@ -40,28 +40,26 @@ TBitmap Greyed(TBitmap bitmap)
 {
     for (int y = 0; y < bitmap.Height(); ++y)
         for (TPixel& p : std::span(bitmap.Pixels(y), bitmap.Width()))
-            p = Same(GreyOf(p));
+            p = Same(LumaOf(p));
     return bitmap;
 }
 
-bool Filter(TqzImageVcl& img, int index, const TMatrixRcd& matrix, bool selection)
+bool Filter(TqzImageVcl& img, int index, const TMatrixRcd& matrix, TReach reach)
 {
     const bool writes = matrix.nRed || matrix.nGreen || matrix.nBlue;
     return !(writes && matrix.nDivValue == 0) && Attempt([&] {
         const TBitmap grey = matrix.nHuidu ? Greyed(PixelsOf(img, index)) : TBitmap();
-        const TBitmap& source = matrix.nHuidu ? grey : PixelsOf(img, index);
-        return selection ? OnSelection(img, index, source, Filtered(matrix))
-                         : OnLayer(img, index, source, Filtered(matrix));
+        return On(reach, img, index, matrix.nHuidu ? grey : PixelsOf(img, index), Filtered(matrix));
     });
 }
 }
 
 bool LayerCustomEffect(TqzImageVcl& img, int index, const TMatrixRcd& Matrix)
 {
-    return Filter(img, index, Matrix, false);
+    return Filter(img, index, Matrix, WholeLayer);
 }
 
 bool LayerCustomEffectWithSelrgn(TqzImageVcl& img, int index, const TMatrixRcd& Matrix)
 {
-    return Filter(img, index, Matrix, true);
+    return Filter(img, index, Matrix, Selection);
 }

@@ -1,6 +1,5 @@
 #include "adjust/adjust.h"
 #include "adjust/frame.h"
-#include "model/selection.h"
 #include "platform/canvas.h"
 #include "platform/random.h"
 
@@ -114,37 +113,36 @@ bool LayertoPinTie(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value
 bool LayertoPinTieWithSelrgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value, double rl,
                              TColor Cor, uint8_t opn)
 {
-    return ThroughSelection(img, index,
-                            [&] { return LayertoPinTie(img, index, srcbmp, value, rl, Cor, opn); });
+    return Fits(img, index, srcbmp) && ThroughSelection(img, index, [&] {
+               return LayertoPinTie(img, index, srcbmp, value, rl, Cor, opn);
+           });
 }
 
 bool LayerToWeiyi(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Vx, int Vy, TColor Cor, uint8_t Opn)
 {
-    return Fits(img, index, Srcbmp) &&
-           OnPlanes(img, index, Srcbmp, img.Layers[index].mark8, Offset(Vx, Vy, Cor, Opn));
+    return OnPlanes(img, index, Srcbmp, AlphaOf(img, index), Offset(Vx, Vy, Cor, Opn));
 }
 
 // Only the colours are mixed: the alpha plane moves wherever something is selected.
 bool LayerToWeiyiWithSelRgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Vx, int Vy, TColor Cor,
                             uint8_t Opn)
 {
-    TBitmap moved;
-    if (!ThroughSelection(img, index, [&] {
-            const bool done = LayerToWeiyi(img, index, Srcbmp, Vx, Vy, Cor, Opn);
-            if (done)
-                moved = img.Layers[index].mark8;
-            return done;
-        }))
+    const TBitmap& alpha = AlphaOf(img, index);
+    if (!Fits(img, index, Srcbmp, alpha) || !Begin(img, index, Srcbmp, AlignedSelection))
         return false;
-    TqzLayer& layer = img.Layers[index];
-    EachSelected(img, {layer.lx, layer.ly}, layer.mark8,
-                 [&](int x, int y, int) { layer.mark8.Row(y)[x] = moved.Row(y)[x]; });
-    return true;
+    const TqzLayer& layer = img.Layers[index];
+    const auto offset = Offset(Vx, Vy, Cor, Opn);
+    return OnPlanes(img, index, Srcbmp, alpha, [&](const TSpot32& spot) {
+        const int mask = MaskAt(img.SelRgn, layer.lx + spot.x, layer.ly + spot.y);
+        const TPixel32 old = spot.old, moved = offset(spot);
+        return TPixel32{Mixed(old.b, moved.b, mask), Mixed(old.g, moved.g, mask), Mixed(old.r, moved.r, mask),
+                        mask ? moved.a : old.a};
+    });
 }
 
 bool LayerTouying(TqzImageVcl& img, int Index, const TBitmap& srcbmp, int Vx, int Vy, TColor Cor, double TM)
 {
-    if (!Fits(img, Index, srcbmp, img.Layers[Clamp(Index, 0, MaxLayers - 1)].mark8))
+    if (!Fits(img, Index, srcbmp, AlphaOf(img, Index)))
         return false;
     return Attempt([&] {
         TqzLayer& layer = img.Layers[Index];

@@ -178,9 +178,9 @@ bool LayerWave(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitma
 bool LayerWaveWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& SrcBmp2,
                          int XDiv, int YDiv, int Value, bool useBkCor, bool NoBk, TColor BKCor)
 {
-    return ThroughSelection(img, index, [&] {
-        return LayerWave(img, index, Srcbmp1, SrcBmp2, XDiv, YDiv, Value, useBkCor, NoBk, BKCor);
-    });
+    return Fits(img, index, Srcbmp1, SrcBmp2) && ThroughSelection(img, index, [&] {
+               return LayerWave(img, index, Srcbmp1, SrcBmp2, XDiv, YDiv, Value, useBkCor, NoBk, BKCor);
+           });
 }
 
 bool LayerFishEyeEff(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& Srcbmp2,

@@ -8,12 +8,12 @@ namespace
 {
 auto InvertedBelow(uint8_t value)
 {
-    return Mapped(MakeMap([=](int c) { return uint8_t(c < value ? 255 - c : c); }));
+    return Mapped(Tabulated([=](int c) { return uint8_t(c < value ? 255 - c : c); }));
 }
 
 auto InvertedAbove(uint8_t value)
 {
-    return Mapped(MakeMap([=](int c) { return uint8_t(c > value ? 255 - c : c); }));
+    return Mapped(Tabulated([=](int c) { return uint8_t(c > value ? 255 - c : c); }));
 }
 
 // Dark pixels move by a share of one value, bright ones by a share of the other. A middle grey is never
@@ -27,7 +27,7 @@ auto ShadowsAndHighlights(int shadows, int highlights)
         moves[grey] = grey > MiddleGrey ? Round((grey - MiddleGrey) / 127.0 * highlights)
                                         : Round((1 - grey / 127.0) * shadows);
     return [=](TPixel p) {
-        const int move = moves[GreyOf(p)];
+        const int move = moves[LumaOf(p)];
         return TPixel{Clamp255(p.b + move), Clamp255(p.g + move), Clamp255(p.r + move)};
     };
 }
@@ -48,7 +48,7 @@ struct TCorrection
     }
 
     // Strongest where the exposure is worst.
-    int Weight(TPixel p) const { return mode == bmMultiply ? GreyOf(p) : 255 - GreyOf(p); }
+    int Weight(TPixel p) const { return mode == bmMultiply ? LumaOf(p) : 255 - LumaOf(p); }
 };
 
 constexpr TCorrection Darken{bmMultiply, 128, 255}, Lighten{bmScreen, 0, 127};
@@ -107,7 +107,7 @@ bool LayerSetADGG(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int adv, i
 {
     const auto effect = ShadowsAndHighlights(adv, ggv);
     return OnLayer(img, index, Srcbmp, [&](const TSpot& spot) {
-        return GreyOf(spot.from) == MiddleGrey ? spot.old : effect(spot.from);
+        return LumaOf(spot.from) == MiddleGrey ? spot.old : effect(spot.from);
     });
 }
 
@@ -116,7 +116,7 @@ bool LayerSetADGGWithSelRgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, 
 {
     const auto effect = ShadowsAndHighlights(adv, ggv);
     return UnderMask(img, index, Srcbmp, [&](const TSpot& spot) {
-        return GreyOf(spot.from) == MiddleGrey ? spot.old : Mixed(spot.from, effect(spot.from), spot.mask);
+        return LumaOf(spot.from) == MiddleGrey ? spot.old : Mixed(spot.from, effect(spot.from), spot.mask);
     });
 }
 

@@ -20,9 +20,23 @@ bool Fits(const TqzImageVcl& img, int index, const TBitmap& colors, const TBitma
            colors.SameSize(img.Layers[index].Data) && alpha.Bits() == 8 && alpha.SameSize(colors);
 }
 
+bool Begin(TqzImageVcl& img, int index, const TBitmap& source, TReach reach)
+{
+    if (!Fits(img, index, source) || (reach != WholeLayer && !img.SelRgn.nSeled))
+        return false;
+    if (reach == AlignedSelection)
+        img.RefselRgn(index);
+    return true;
+}
+
 const TBitmap& PixelsOf(const TqzImageVcl& img, int index)
 {
     return img.Layers[Clamp(index, 0, MaxLayers - 1)].Data;
+}
+
+const TBitmap& AlphaOf(const TqzImageVcl& img, int index)
+{
+    return img.Layers[Clamp(index, 0, MaxLayers - 1)].mark8;
 }
 
 void Place(TBitmap& plane, const TRect& area, TBitmap piece)
@@ -34,6 +48,29 @@ void Place(TBitmap& plane, const TRect& area, TBitmap piece)
     const std::size_t bytes = plane.Bits() / 8;
     for (int y = area.top; y < area.bottom; ++y)
         std::memcpy(plane.Row(y) + area.left * bytes, piece.Row(y - area.top), piece.RowBytes());
+}
+
+template <class T>
+[[gnu::always_inline]] inline void MixChannels(const TPixel* old, const T* values, const uint8_t* mask,
+                                               int count, TPixel* __restrict made)
+{
+    uint8_t masks[3 * PixelRun];
+    for (int i = 0; i < count; ++i)
+        masks[3 * i] = masks[3 * i + 1] = masks[3 * i + 2] = mask[i];
+    for (int i = 0; i < 3 * count; ++i)
+        reinterpret_cast<uint8_t*>(made)[i] =
+            Mixed(reinterpret_cast<const uint8_t*>(old)[i], values[i], masks[i]);
+}
+
+KV_FAST void MixRun(const TPixel* old, const TPixel* values, const uint8_t* mask, int count, TPixel* made)
+{
+    MixChannels(old, &values->b, mask, count, made);
+}
+
+KV_FAST void MixRun(const TPixel* old, const TExactPixel* values, const uint8_t* mask, int count,
+                    TPixel* made)
+{
+    MixChannels(old, &values->b, mask, count, made);
 }
 
 void MixSelected(const TqzImageVcl& img, TPoint place, const TBitmap& old, TBitmap& made)
@@ -58,18 +95,15 @@ void MixSelected(const TqzImageVcl& img, TPoint place, const TBitmap& old, TBitm
 
 bool ThroughSelection(TqzImageVcl& img, int index, const std::function<bool()>& operation)
 {
-    if (!Fits(img, index, PixelsOf(img, index)) || !img.SelRgn.nSeled)
-        return false;
-    return Attempt([&] {
-        TqzLayer& layer = img.Layers[index];
-        const TBitmap colors = layer.Data, alpha = layer.mark8;
-        img.RefselRgn(index);
-        if (!operation())
-            return false;
-        MixSelected(img, {layer.lx, layer.ly}, colors, layer.Data);
-        MixSelected(img, {layer.lx, layer.ly}, alpha, layer.mark8);
-        return true;
-    });
+    return Begin(img, index, PixelsOf(img, index), AlignedSelection) && Attempt([&] {
+               TqzLayer& layer = img.Layers[index];
+               const TBitmap colors = layer.Data, alpha = layer.mark8;
+               if (!operation())
+                   return false;
+               MixSelected(img, {layer.lx, layer.ly}, colors, layer.Data);
+               MixSelected(img, {layer.lx, layer.ly}, alpha, layer.mark8);
+               return true;
+           });
 }
 
 bool OnBox(TqzImageVcl& img, int index, const TRect& box, const TPlanesEffect& effect)
@@ -91,7 +125,7 @@ bool OnBox(TqzImageVcl& img, int index, const TRect& box, const TPlanesEffect& e
 
 bool OnSelectedBox(TqzImageVcl& img, int index, const TPlanesEffect& effect)
 {
-    if (!Fits(img, index, PixelsOf(img, index)) || !img.SelRgn.nSeled)
+    if (!Begin(img, index, PixelsOf(img, index), Selection))
         return false;
     const TqzLayer& layer = img.Layers[index];
     const TRect selected =

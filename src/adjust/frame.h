@@ -3,12 +3,13 @@
 // says what one pixel becomes,
 //     TPixel effect(TPixel source)       from that pixel of the source alone, or
 //     TPixel effect(const TSpot& spot)   from everything around it.
-// It may answer a TExactPixel: a whole layer rounds it, a selection mixes it first. Effects run on several
-// threads and always see the layer as it was before the call.
+// It may answer a TExactPixel: a whole layer rounds it, a selection mixes it first. Except in InOrder,
+// effects run on several threads and see the layer as it was before the call.
 //
 // The source is a 24-bit bitmap that covers the layer, without one the layer's own pixels. Every function
 // answers false, with nothing changed, when the index or the source does not fit or nothing is selected.
 
+#include "model/channels.h"
 #include "model/document.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
@@ -32,14 +33,14 @@ struct TSpot
 
 constexpr uint8_t Mixed(uint8_t old, uint8_t value, int mask)
 {
-    return static_cast<uint8_t>((old * (255 - mask) + value * mask + 127) / 255);
+    return static_cast<uint8_t>(uint16_t(old * (255 - mask) + value * mask + 127) / 255);
 }
 
 // With an exact value from 0 to 255.
 inline uint8_t Mixed(uint8_t old, double value, int mask)
 {
     const double share = mask / 255.0;
-    return static_cast<uint8_t>(Round(old * (1 - share) + value * share));
+    return static_cast<uint8_t>(RoundInRange(old * (1 - share) + value * share));
 }
 
 template <class T> TPixel Mixed(TPixel old, const T& value, int mask)
@@ -66,28 +67,13 @@ inline int MaskAt(const TSelRgn& sel, int x, int y)
 
 // ---- What many effects are made of
 
-constexpr int GreyOf(TPixel p)
-{
-    return (299 * p.r + 587 * p.g + 114 * p.b) / 1000;
-}
-
-using TMap = std::array<uint8_t, 256>;
-
-template <class F> TMap MakeMap(F value)
-{
-    TMap map;
-    for (int c = 0; c < 256; ++c)
-        map[c] = value(c);
-    return map;
-}
-
 // Each channel through a table of its own, or all through one.
-inline auto Mapped(const TMap& r, const TMap& g, const TMap& b)
+inline auto Mapped(const TChannelMap& r, const TChannelMap& g, const TChannelMap& b)
 {
     return [=](TPixel p) { return TPixel{b[p.b], g[p.g], r[p.r]}; };
 }
 
-inline auto Mapped(const TMap& map)
+inline auto Mapped(const TChannelMap& map)
 {
     return [=](TPixel p) { return TPixel{map[p.b], map[p.g], map[p.r]}; };
 }
@@ -109,9 +95,20 @@ constexpr TPoint Directions[] = {{0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}, {-1, 
 
 // ---- Internals
 
+enum TReach
+{
+    WholeLayer,
+    Selection,
+    AlignedSelection // moved onto the layer first, for good: what lies outside the layer is cut off
+};
+
 // The layer exists and the source covers it.
 bool Fits(const TqzImageVcl& img, int index, const TBitmap& source);
+// The same, and what is to be reached exists. Aligns the selection where that is asked for.
+bool Begin(TqzImageVcl& img, int index, const TBitmap& source, TReach reach);
+// The planes of a layer, safe with an index that does not fit.
 const TBitmap& PixelsOf(const TqzImageVcl& img, int index);
+const TBitmap& AlphaOf(const TqzImageVcl& img, int index);
 // Puts a piece into a plane; one that covers it takes its place.
 void Place(TBitmap& plane, const TRect& area, TBitmap piece);
 
@@ -123,60 +120,74 @@ template <class F> auto Answer(const F& effect, const TSpot& spot)
         return effect(spot);
 }
 
-// Makes the layer's pixels anew, all or those under the selection's mask.
-template <bool Masked, class F>
-bool Repaint(TqzImageVcl& img, int index, const TBitmap& source, const F& pixel)
+// Pixels are worked on in runs that stay in the nearest cache.
+constexpr int PixelRun = 512;
+// Mixes a run of new values with the old pixels, each by its byte of the mask.
+void MixRun(const TPixel* old, const TPixel* values, const uint8_t* mask, int count, TPixel* made);
+void MixRun(const TPixel* old, const TExactPixel* values, const uint8_t* mask, int count, TPixel* made);
+
+enum TRepaint
 {
+    EveryPixel,
+    MaskedPixels, // those under the selection's mask
+    MixedPixels   // the selected ones, mixed with what the layer holds
+};
+
+// Makes pixels of the layer anew.
+template <TRepaint How, class F>
+bool Repaint(TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
+{
+    constexpr bool Masked = How != EveryPixel;
     TqzLayer& layer = img.Layers[index];
     const TBitmap& mask = img.SelRgn.nRgn;
     const int dx = layer.lx - img.SelRgn.Lx, dy = layer.ly - img.SelRgn.Ly;
     const TRect box = layer.Data.Box(), area = Masked ? Intersection(box, mask.Box().Moved(-dx, -dy)) : box;
+    const auto run = [&](int x, int y, int count, TPixel* __restrict made) {
+        const TPixel *const from = source.Pixels(y) + x, *const old = layer.Data.Pixels(y) + x;
+        const uint8_t* const selected = Masked ? mask.Row(y + dy) + x + dx : nullptr;
+        const auto answer = [&](int i) {
+            return Answer(effect, {source, x + i, y, from[i], old[i], Masked ? selected[i] : 255});
+        };
+        if constexpr (How == MixedPixels) {
+            using TValue = decltype(answer(0));
+            TValue values[PixelRun];
+            for (int i = 0; i < count; ++i)
+                values[i] = selected[i] ? answer(i) : TValue{};
+            MixRun(old, values, selected, count, made);
+        } else {
+            for (int i = 0; i < count; ++i)
+                made[i] = Rounded(answer(i));
+        }
+    };
     return Attempt([&] {
         TBitmap made = TBitmap::Raw(area.Width(), area.Height());
         RunBands(area.Height(), img.Threads(), [&](int first, int last) {
-            for (int y = area.top + first; y < area.top + last; ++y) {
-                const TPixel *const from = source.Pixels(y), *const old = layer.Data.Pixels(y);
-                const uint8_t* const selected = Masked ? mask.Row(y + dy) : nullptr;
-                TPixel* const row = made.Pixels(y - area.top);
-                for (int x = area.left; x < area.right; ++x)
-                    row[x - area.left] =
-                        pixel(TSpot{source, x, y, from[x], old[x], Masked ? selected[x + dx] : 255});
-            }
+            for (int y = first; y < last; ++y)
+                for (int x = 0; x < area.Width(); x += PixelRun)
+                    run(area.left + x, area.top + y, std::min(PixelRun, area.Width() - x),
+                        made.Pixels(y) + x);
         });
         Place(layer.Data, area, std::move(made));
         return true;
     });
 }
 
-// The plain mix of an effect with what the layer holds.
-template <class F> auto MixedIn(const F& effect)
-{
-    return [&effect](const TSpot& spot) {
-        return spot.mask ? Mixed(spot.old, Answer(effect, spot), spot.mask) : spot.old;
-    };
-}
-
 // ---- The frames
 
 template <class F> bool OnLayer(TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
 {
-    return Fits(img, index, source) && Repaint<false>(img, index, source, [&](const TSpot& spot) {
-               return Rounded(Answer(effect, spot));
-           });
+    return Fits(img, index, source) && Repaint<EveryPixel>(img, index, source, effect);
 }
 
 template <class F> bool OnSelection(TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
 {
-    return Fits(img, index, source) && img.SelRgn.nSeled &&
-           Repaint<true>(img, index, source, MixedIn(effect));
+    return Begin(img, index, source, Selection) && Repaint<MixedPixels>(img, index, source, effect);
 }
 
-// Moves the selection onto the layer first, for good: what lies outside the layer is cut off.
 template <class F>
 bool OnAlignedSelection(TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
 {
-    return Fits(img, index, source) && img.SelRgn.nSeled &&
-           (img.RefselRgn(index), Repaint<true>(img, index, source, MixedIn(effect)));
+    return Begin(img, index, source, AlignedSelection) && Repaint<MixedPixels>(img, index, source, effect);
 }
 
 // The same for fully selected pixels only.
@@ -191,7 +202,39 @@ template <class F> bool OnFullSelection(TqzImageVcl& img, int index, const TBitm
 // also where nothing is selected.
 template <class F> bool UnderMask(TqzImageVcl& img, int index, const TBitmap& source, const F& pixel)
 {
-    return Fits(img, index, source) && img.SelRgn.nSeled && Repaint<true>(img, index, source, pixel);
+    return Begin(img, index, source, Selection) && Repaint<MaskedPixels>(img, index, source, pixel);
+}
+
+// For an operation and its twin that share their preparations.
+template <class F> bool On(TReach reach, TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
+{
+    if (reach == WholeLayer)
+        return OnLayer(img, index, source, effect);
+    return reach == Selection ? OnSelection(img, index, source, effect)
+                              : OnAlignedSelection(img, index, source, effect);
+}
+
+// For effects that draw random numbers or feed on their own results: row by row on one thread, straight into
+// the layer. The effect is not asked where nothing is selected.
+template <class F>
+bool InOrder(TReach reach, TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
+{
+    if (!Begin(img, index, source, reach))
+        return false;
+    TqzLayer& layer = img.Layers[index];
+    const int width = layer.Data.Width();
+    for (int y = 0; y < layer.Data.Height(); ++y) {
+        const TPixel* const from = source.Pixels(y);
+        TPixel* const row = layer.Data.Pixels(y);
+        for (int x = 0; x < width; ++x) {
+            const int mask = reach == WholeLayer ? 255 : MaskAt(img.SelRgn, layer.lx + x, layer.ly + y);
+            if (mask == 0)
+                continue;
+            const auto value = effect(TSpot{source, x, y, from[x], row[x], mask});
+            row[x] = mask == 255 ? Rounded(value) : Mixed(row[x], value, mask);
+        }
+    }
+    return true;
 }
 
 template <class F> bool OnLayer(TqzImageVcl& img, int index, const F& effect)
@@ -311,8 +354,7 @@ bool OnPlanes(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap&
 
 template <class F> bool OnPlanes(TqzImageVcl& img, int index, const F& effect)
 {
-    const TqzLayer& layer = img.Layers[Clamp(index, 0, MaxLayers - 1)];
-    return OnPlanes(img, index, layer.Data, layer.mark8, effect);
+    return OnPlanes(img, index, PixelsOf(img, index), AlphaOf(img, index), effect);
 }
 
 template <class F> bool OnPlanesOfSelectedBox(TqzImageVcl& img, int index, const F& effect)

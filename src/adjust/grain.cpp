@@ -4,39 +4,35 @@
 
 namespace
 {
-// ---- Random numbers are drawn one after the other, before the effect runs on its threads
-
-// A plane of numbers from 0 to n - 1 in the size of a layer.
-TBitmap Noise(const TBitmap& layer, int n, int bits)
-{
-    TBitmap noise = TBitmap::Raw(layer.Width(), layer.Height(), bits);
-    for (int y = 0; y < noise.Height(); ++y)
-        for (uint8_t& value : std::span(noise.Row(y), noise.RowBytes()))
-            value = Random(n);
-    return noise;
-}
-
 // ---- Noise
 
-auto MixedWith(const TBitmap& noise, int percent)
+auto Noise(int percent, bool grey)
 {
-    return [&noise, share = percent / 100.0](const TSpot& spot) {
-        const TPixel n = noise.Bits() == 24 ? noise.Pixel(spot.x, spot.y) : Same(noise.Row(spot.y)[spot.x]);
-        const auto mixed = [&](int number, int source) { return number * share + source * (1 - share); };
-        return TExactPixel{mixed(n.b, spot.from.b), mixed(n.g, spot.from.g), mixed(n.r, spot.from.r)};
+    return [grey, share = percent / 100.0](const TSpot& spot) {
+        const int r = Random(256), g = grey ? r : Random(256), b = grey ? r : Random(256);
+        const auto mixed = [&](int noise, int source) { return noise * share + source * (1 - share); };
+        return TExactPixel{mixed(b, spot.from.b), mixed(g, spot.from.g), mixed(r, spot.from.r)};
     };
 }
 
 // ---- Oil paint: any pixel of the 3 x 3 block to the right and below, then the darkest ones around
 
-auto Picked(const TBitmap& picks)
+constexpr auto Picked = [](const TSpot& spot) {
+    if (!spot.source.Box().Contains(spot.x + 2, spot.y + 2))
+        return spot.from;
+    const int down = Random(3), across = Random(3);
+    return spot.source.Pixel(spot.x + across, spot.y + down);
+};
+
+bool PaintInOil(TqzImageVcl& img, int index, TReach reach)
 {
-    return [&picks](const TSpot& spot) {
-        if (spot.x + 2 >= picks.Width() || spot.y + 2 >= picks.Height())
-            return spot.from;
-        const int pick = picks.Row(spot.y)[spot.x];
-        return spot.source.Pixel(spot.x + pick % 3, spot.y + pick / 3);
-    };
+    const auto darken = reach == WholeLayer ? LayerMinValue : LayerMinValueWithSelrgn;
+    return Attempt([&] {
+        const TBitmap former = PixelsOf(img, index);
+        SeedRandom();
+        return InOrder(reach, img, index, former, Picked) &&
+               (darken(img, index) || Restore(img, index, former));
+    });
 }
 
 // ---- Mosaic
@@ -50,27 +46,18 @@ auto Mosaic(int size)
 // ---- Spray: each pixel from a random place near it. The sources may be the layer itself, whose new pixels
 // are then sprayed on.
 
-bool Spray(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap& alpha, int radius,
-           bool selection)
+bool Spray(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap& alpha, int radius, TReach reach)
 {
-    if (!Fits(img, index, colors, alpha) || (selection && !img.SelRgn.nSeled))
-        return false;
-    TqzLayer& layer = img.Layers[index];
-    for (int y = 0; y < layer.Height(); ++y) {
-        for (int x = 0; x < layer.Width(); ++x) {
-            const int mask = selection ? MaskAt(img.SelRgn, layer.lx + x, layer.ly + y) : 255;
-            if (mask == 0)
-                continue;
-            const int reach = Random(std::min(radius, 1 << 30)), dy = reach - Random(2 * reach),
-                      dx = reach - Random(2 * reach), sx = Clamp(x + dx, 0, layer.Width() - 1),
-                      sy = Clamp(y + dy, 0, layer.Height() - 1);
-            TPixel& pixel = layer.Data.Pixels(y)[x];
-            pixel = Mixed(pixel, colors.Pixel(sx, sy), mask);
-            uint8_t& opacity = layer.mark8.Row(y)[x];
-            opacity = Mixed(opacity, alpha.Row(sy)[sx], mask);
-        }
-    }
-    return true;
+    constexpr int Widest = 1 << 30; // twice as much is still a number
+    return Fits(img, index, colors, alpha) && InOrder(reach, img, index, colors, [&](const TSpot& spot) {
+               const int way = Random(std::min(radius, Widest)), dy = way - Random(2 * way),
+                         dx = way - Random(2 * way);
+               const int x = Clamp(spot.x + dx, 0, colors.Width() - 1),
+                         y = Clamp(spot.y + dy, 0, colors.Height() - 1);
+               uint8_t& opacity = img.Layers[index].mark8.Row(spot.y)[spot.x];
+               opacity = Mixed(opacity, alpha.Row(y)[x], spot.mask);
+               return colors.Pixel(x, y);
+           });
 }
 
 // ---- Wind: each pixel is blown into the next one, which is blown on
@@ -104,28 +91,6 @@ void Blow(TBitmap& pixels, double weight, uint8_t direction)
         }
     }
 }
-
-bool AddNoise(TqzImageVcl& img, int index, const TBitmap& source, int percent, bool grey, bool selection)
-{
-    return Attempt([&] {
-        SeedRandom();
-        const TBitmap noise = Noise(PixelsOf(img, index), 256, grey ? 8 : 24);
-        return selection ? OnSelection(img, index, source, MixedWith(noise, percent))
-                         : OnLayer(img, index, source, MixedWith(noise, percent));
-    });
-}
-
-bool PaintInOil(TqzImageVcl& img, int index, bool selection)
-{
-    return Attempt([&] {
-        SeedRandom();
-        const TBitmap former = PixelsOf(img, index), picks = Noise(former, 9, 8);
-        const bool done = selection
-                              ? OnSelection(img, index, Picked(picks)) && LayerMinValueWithSelrgn(img, index)
-                              : OnLayer(img, index, Picked(picks)) && LayerMinValue(img, index);
-        return done || Restore(img, index, former);
-    });
-}
 }
 
 bool LayerJFXG(TqzImageVcl& img, int index, int value, uint8_t opn)
@@ -139,12 +104,12 @@ bool LayerJFXG(TqzImageVcl& img, int index, int value, uint8_t opn)
 
 bool LayerYouhuaXG(TqzImageVcl& img, int index)
 {
-    return PaintInOil(img, index, false);
+    return PaintInOil(img, index, WholeLayer);
 }
 
 bool LayerYouhuaXGWithSelrgn(TqzImageVcl& img, int index)
 {
-    return PaintInOil(img, index, true);
+    return PaintInOil(img, index, Selection);
 }
 
 bool LayerToMosaic(TqzImageVcl& img, int index, const TBitmap& SrcBmp, int Value)
@@ -159,21 +124,23 @@ bool LayerToMosaicWithSelRgn(TqzImageVcl& img, int index, const TBitmap& SrcBmp,
 
 bool LayerAddColors(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Value, bool HDCor)
 {
-    return AddNoise(img, index, Srcbmp, Value, HDCor, false);
+    SeedRandom();
+    return InOrder(WholeLayer, img, index, Srcbmp, Noise(Value, HDCor));
 }
 
 bool LayerAddColorsWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Value, bool HDCor)
 {
-    return AddNoise(img, index, Srcbmp, Value, HDCor, true);
+    SeedRandom();
+    return InOrder(Selection, img, index, Srcbmp, Noise(Value, HDCor));
 }
 
 bool LayerSpray(TqzImageVcl& img, int index, const TBitmap& Srcbmp, const TBitmap& mskbmp, int Value)
 {
-    return Spray(img, index, Srcbmp, mskbmp, Value, false);
+    return Spray(img, index, Srcbmp, mskbmp, Value, WholeLayer);
 }
 
 bool LayerSprayWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, const TBitmap& mskbmp,
                           int Value)
 {
-    return Spray(img, index, Srcbmp, mskbmp, Value, true);
+    return Spray(img, index, Srcbmp, mskbmp, Value, Selection);
 }

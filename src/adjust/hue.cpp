@@ -31,8 +31,8 @@ struct TBand
 
 struct TShift
 {
-    double H, S, L;
-    TBand band;
+    int H, S, L;
+    TBand band = {};
 };
 
 // ---- Colours moved by their share of a shift
@@ -46,12 +46,12 @@ KV_FAST void ShiftRun(const TShift& shift, TFour* red, TFour* green, TFour* blue
         TFour h, s, l, share;
         FourToHSL(red[i], green[i], blue[i], h, s, l);
         shift.band.GetShare(h, share);
-        h += shift.H * share;
+        h += double(shift.H) * share;
         h = h < 0 ? h + 360 : h;
         h = h > 360 ? h - 360 : h;
         h = h == 360 ? 0.0 : h;
-        s += shift.S * share;
-        l += shift.L * share;
+        s += double(shift.S) * share;
+        l += double(shift.L) * share;
         Limit(s);
         Limit(l);
         HSLToFour(h, s, l, red[i], green[i], blue[i]);
@@ -77,33 +77,22 @@ void ShiftRow(const TShift& shift, const TPixel* from, TPixel* to, int count)
     }
 }
 
-enum TReach
-{
-    WholeLayer,
-    Selection,
-    AlignedSelection
-};
-
 bool Shift(TqzImageVcl& img, int index, const TBitmap& source, const TShift& shift, TReach reach)
 {
-    if (!Fits(img, index, source) || (reach != WholeLayer && !img.SelRgn.nSeled))
-        return false;
-    if (reach == AlignedSelection)
-        img.RefselRgn(index);
-    return Attempt([&] {
-        TqzLayer& layer = img.Layers[index];
-        TBitmap made = TBitmap::Raw(layer.Width(), layer.Height());
-        RunBands(made.Height(), img.Threads(), [&](int first, int last) {
-            for (int y = first; y < last; ++y) {
-                std::copy_n(layer.Data.Pixels(y), made.Width(), made.Pixels(y));
-                ShiftRow(shift, source.Pixels(y), made.Pixels(y), made.Width());
-            }
-        });
-        if (reach != WholeLayer)
-            MixSelected(img, {layer.lx, layer.ly}, layer.Data, made);
-        layer.Data = std::move(made);
-        return true;
-    });
+    return Begin(img, index, source, reach) && Attempt([&] {
+               TqzLayer& layer = img.Layers[index];
+               TBitmap made = TBitmap::Raw(layer.Width(), layer.Height());
+               RunBands(made.Height(), img.Threads(), [&](int first, int last) {
+                   for (int y = first; y < last; ++y) {
+                       std::copy_n(layer.Data.Pixels(y), made.Width(), made.Pixels(y));
+                       ShiftRow(shift, source.Pixels(y), made.Pixels(y), made.Width());
+                   }
+               });
+               if (reach != WholeLayer)
+                   MixSelected(img, {layer.lx, layer.ly}, layer.Data, made);
+               layer.Data = std::move(made);
+               return true;
+           });
 }
 
 // From one bitmap into another that belongs to no layer.
@@ -166,36 +155,35 @@ template <class F> bool Select(TqzImageVcl& img, int index, F value)
 
 bool SetLayerHSL(TqzImageVcl& img, int index, int Hv, int Sv, int Lv, const TBitmap& srcbmp)
 {
-    return Shift(img, index, srcbmp, {double(Hv), double(Sv), double(Lv), {}}, WholeLayer);
+    return Shift(img, index, srcbmp, {Hv, Sv, Lv}, WholeLayer);
 }
 
 bool SetLayerHSLWithSelrgn(TqzImageVcl& img, int index, int Hv, int Sv, int Lv, const TBitmap& srcbmp)
 {
-    return Shift(img, index, srcbmp, {double(Hv), double(Sv), double(Lv), {}}, Selection);
+    return Shift(img, index, srcbmp, {Hv, Sv, Lv}, Selection);
 }
 
 bool SetImageHSL(int Hv, int Sv, int Lv, const TBitmap& Srcbmp, TBitmap& DstBmp)
 {
-    return Shift(Srcbmp, DstBmp, {double(Hv), double(Sv), double(Lv), {}});
+    return Shift(Srcbmp, DstBmp, {Hv, Sv, Lv});
 }
 
 bool SetLayerHSLEx(TqzImageVcl& img, int index, int Hv, int Sv, int Lv, const TBitmap& srcbmp, TColor SelCorV,
                    double fw, double gd)
 {
-    return Shift(img, index, srcbmp, {double(Hv), double(Sv), double(Lv), {SelCorV, fw, gd}}, WholeLayer);
+    return Shift(img, index, srcbmp, {Hv, Sv, Lv, {SelCorV, fw, gd}}, WholeLayer);
 }
 
 bool SetLayerHSLExWithSelRgn(TqzImageVcl& img, int index, int Hv, int Sv, int Lv, const TBitmap& srcbmp,
                              TColor SelCorV, double fw, double gd)
 {
-    return Shift(img, index, srcbmp, {double(Hv), double(Sv), double(Lv), {SelCorV, fw, gd}},
-                 AlignedSelection);
+    return Shift(img, index, srcbmp, {Hv, Sv, Lv, {SelCorV, fw, gd}}, AlignedSelection);
 }
 
 bool SetImageHSLEx(int Hv, int Sv, int Lv, const TBitmap& srcbmp, TBitmap& dstbmp, TColor SelCorV, double fw,
                    double gd)
 {
-    return Shift(srcbmp, dstbmp, {double(Hv), double(Sv), double(Lv), {SelCorV, fw, gd}});
+    return Shift(srcbmp, dstbmp, {Hv, Sv, Lv, {SelCorV, fw, gd}});
 }
 
 bool FindColorUseHSL(TqzImageVcl& img, int index, TColor SelCorV, double fw, double gd)

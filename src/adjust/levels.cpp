@@ -11,9 +11,9 @@ bool Whole(TCurve curve)
     return curve.size() >= 256;
 }
 
-TMap MapOf(TCurve curve)
+TChannelMap MapOf(TCurve curve)
 {
-    return MakeMap([&](int c) { return curve[c]; });
+    return Tabulated([&](int c) { return curve[c]; });
 }
 
 // ---- Levels
@@ -68,12 +68,19 @@ double Middle(int v)
     return 0.667 * (1 - away * away);
 }
 
-TMap BalanceMap(int style, int amount)
+enum TTones
 {
-    return MakeMap([=](int v) {
-        const double transfer = style == 0 && amount <= 0  ? Low(255 - v)
-                                : style == 2 && amount > 0 ? Low(v)
-                                                           : Middle(v);
+    Shadows,
+    Midtones,
+    Highlights
+};
+
+TChannelMap BalanceMap(int style, int amount)
+{
+    return Tabulated([=](int v) {
+        const double transfer = style == Shadows && amount <= 0     ? Low(255 - v)
+                                : style == Highlights && amount > 0 ? Low(v)
+                                                                    : Middle(v);
         return Clamp255(v + Round(amount * transfer));
     });
 }
@@ -171,7 +178,7 @@ bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZF
             const TPixel p = bmp.Pixels(y)[x];
             ++zftrcd.AllCnt;
             if (id <= 3)
-                ++zftrcd.Cnt[id == 0 ? GreyOf(p) : id == 1 ? p.r : id == 2 ? p.g : p.b];
+                ++zftrcd.Cnt[id == 0 ? LumaOf(p) : id == 1 ? p.r : id == 2 ? p.g : p.b];
         }
     }
     return true;
@@ -179,11 +186,11 @@ bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZF
 
 bool LayerSetColorBalance(TqzImageVcl& img, int index, uint8_t nStyle, int rv, int gv, int bv, bool keepl)
 {
-    return nStyle <= 2 && OnLayer(img, index, Balance(nStyle, rv, gv, bv, keepl));
+    return nStyle <= Highlights && OnLayer(img, index, Balance(nStyle, rv, gv, bv, keepl));
 }
 
 bool LayerSetColorBalanceWithSelrgn(TqzImageVcl& img, int index, uint8_t nStyle, int rv, int gv, int bv,
                                     bool keepl)
 {
-    return nStyle <= 2 && OnSelection(img, index, Balance(nStyle, rv, gv, bv, keepl));
+    return nStyle <= Highlights && OnSelection(img, index, Balance(nStyle, rv, gv, bv, keepl));
 }

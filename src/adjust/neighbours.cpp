@@ -65,42 +65,24 @@ auto Sharpened(double strength)
     };
 }
 
-// ---- Soften and blur: means of neighbours
+// ---- Soften and blur: means of neighbours. InOrder, each pixel sees what has become of those above it and
+// to its left, which smears them to the lower right.
 
-template <std::size_t N> TPixel Mean(const TBitmap& bitmap, int x, int y, const TPoint (&neighbours)[N])
-{
+template <const auto& Neighbours>
+constexpr auto MeanOf = [](const TSpot& spot) {
     int b = 0, g = 0, r = 0;
-    for (const TPoint to : neighbours) {
-        const TPixel p = Nearest(bitmap, x + to.x, y + to.y);
+    for (const TPoint to : Neighbours) {
+        const TPixel p = Nearest(spot.source, spot.x + to.x, spot.y + to.y);
         b += p.b;
         g += p.g;
         r += p.r;
     }
-    constexpr int count = N;
-    return {uint8_t(b / count), uint8_t(g / count), uint8_t(r / count)};
-}
+    constexpr int count = std::size(Neighbours);
+    return TPixel{uint8_t(b / count), uint8_t(g / count), uint8_t(r / count)};
+};
 
 constexpr TPoint Block[] = {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {0, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}};
 constexpr TPoint Cross[] = {{0, -1}, {-1, 0}, {1, 0}, {0, 1}};
-
-constexpr auto Softened = [](const TSpot& spot) { return Mean(spot.source, spot.x, spot.y, Block); };
-
-// Here each pixel sees what has become of those above it and to its left, which smears them to the lower
-// right. That is the effect, so it has one thread.
-template <std::size_t N>
-bool InPlace(TqzImageVcl& img, int index, const TPoint (&neighbours)[N], bool selection)
-{
-    if (!Fits(img, index, PixelsOf(img, index)) || (selection && !img.SelRgn.nSeled))
-        return false;
-    TqzLayer& layer = img.Layers[index];
-    for (int y = 0; y < layer.Height(); ++y) {
-        TPixel* const row = layer.Data.Pixels(y);
-        for (int x = 0; x < layer.Width(); ++x)
-            if (const int mask = selection ? MaskAt(img.SelRgn, layer.lx + x, layer.ly + y) : 255)
-                row[x] = Mixed(row[x], Mean(layer.Data, x, y, neighbours), mask);
-    }
-    return true;
-}
 }
 
 bool LayerFudiao(TqzImageVcl& img, int index, const TBitmap& SrcBmp, uint8_t value, uint8_t opn)
@@ -147,30 +129,30 @@ bool LayerRuiHuaWithSelRgn(TqzImageVcl& img, int index, const TBitmap& SrcBmp, u
 
 bool LayerRouhua(TqzImageVcl& img, int index)
 {
-    return OnLayer(img, index, Softened);
+    return OnLayer(img, index, MeanOf<Block>);
 }
 
 bool LayerRouhuaWithSelrgn(TqzImageVcl& img, int index)
 {
-    return OnFullSelection(img, index, Softened);
+    return OnFullSelection(img, index, MeanOf<Block>);
 }
 
 bool LayerRouhua1(TqzImageVcl& img, int index)
 {
-    return InPlace(img, index, Block, false);
+    return InOrder(WholeLayer, img, index, PixelsOf(img, index), MeanOf<Block>);
 }
 
 bool LayerRouhuaWithSelrgn1(TqzImageVcl& img, int index)
 {
-    return InPlace(img, index, Block, true);
+    return InOrder(Selection, img, index, PixelsOf(img, index), MeanOf<Block>);
 }
 
 bool LayerBlur(TqzImageVcl& img, int index)
 {
-    return InPlace(img, index, Cross, false);
+    return InOrder(WholeLayer, img, index, PixelsOf(img, index), MeanOf<Cross>);
 }
 
 bool LayerBlurWithSelRgn(TqzImageVcl& img, int index)
 {
-    return InPlace(img, index, Cross, true);
+    return InOrder(Selection, img, index, PixelsOf(img, index), MeanOf<Cross>);
 }

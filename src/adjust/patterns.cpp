@@ -16,48 +16,81 @@ auto Textured(const TBitmap& texture)
     };
 }
 
-bool AddTexture(TqzImageVcl& img, int index, const TBitmap& picture, bool selection)
+bool AddTexture(TqzImageVcl& img, int index, const TBitmap& picture, TReach reach)
 {
     return !picture.Empty() && Attempt([&] {
         TBitmap texture = picture;
         texture.SetBits(24);
-        return selection ? OnSelection(img, index, Textured(texture))
-                         : OnLayer(img, index, Textured(texture));
+        return On(reach, img, index, PixelsOf(img, index), Textured(texture));
     });
 }
 
 // ---- Seamless tile: a part of the picture fades into another one by the weights of a soft mask
 
-// White but for a black shape, blurred.
-template <class F> TBitmap SoftMask(const TBitmap& size, int radius, int threads, F draw)
+enum TSeams
 {
-    TBitmap mask(size.Width(), size.Height(), 8);
-    TCanvas canvas(mask);
-    canvas.Brush.Color = clBlack;
-    draw(canvas);
-    if (radius == 0)
-        mask.Fill(0);
-    GaussBlurMask8(mask, radius, threads);
-    return mask;
-}
+    Horizontal,
+    Vertical,
+    Both,
+    Rhombus
+};
 
-// Fades the top left part of this size. It starts from what the layer holds, or from the source.
-auto Faded(const TBitmap& weights, float opacity, TSize part, TPixel32 (*into)(const TSpot32&),
-           bool fromsource = false)
+struct TFade
 {
-    return [=, &weights](const TSpot32& spot) {
-        if (spot.x >= part.width || spot.y >= part.height)
-            return spot.old;
-        const float weight = weights.Row(spot.y)[spot.x] / 255.0 * opacity;
-        const auto mixed = [w = double(weight)](int a, int b) { return uint8_t(Round(a * (1 - w) + b * w)); };
-        const TPixel32 from = fromsource ? spot.source.Pixels32(spot.y)[spot.x] : spot.old, to = into(spot);
-        return TPixel32{mixed(from.b, to.b), mixed(from.g, to.g), mixed(from.r, to.r), mixed(from.a, to.a)};
-    };
-}
+    TSize part; // at the top left
+    TPixel32 (*into)(const TSpot32&);
+    TBitmap weights;
+};
 
 TPixel32 OppositeQuarter(const TSpot32& spot)
 {
     return spot.source.Pixels32(spot.source.Height() / 2 + spot.y)[spot.source.Width() / 2 + spot.x - 1];
+}
+
+// One after the other. Their weights are white but for a black shape, blurred.
+std::vector<TFade> Fades(int seams, int width, int height, int edge, int threads)
+{
+    constexpr int WidestBlur = 200;
+    const int radius = std::min(edge / 2, WidestBlur);
+    std::vector<TFade> fades;
+    const auto add = [&](TSize part, TPixel32 (*into)(const TSpot32&)) {
+        TCanvas canvas(fades.emplace_back(TFade{part, into, TBitmap(width, height, 8)}).weights);
+        canvas.Brush.Color = clBlack;
+        return canvas;
+    };
+    if (seams == Vertical || seams == Both)
+        add({width, 2 * edge}, AcrossColumn).FillRect({0, edge, width, height - edge});
+    if (seams == Horizontal || seams == Both)
+        add({2 * edge, height}, AcrossRow).FillRect({edge, 0, width - edge, height});
+    if (seams == Rhombus)
+        add({width / 2, height / 2}, OppositeQuarter)
+            .Polygon(std::array{TPoint{width / 2, 0}, TPoint{width, height / 2}, TPoint{width / 2, height},
+                                TPoint{0, height / 2}});
+    for (TFade& fade : fades) {
+        if (radius == 0) // without a blur nothing has any weight
+            fade.weights.Fill(0);
+        GaussBlurMask8(fade.weights, radius, threads);
+    }
+    return fades;
+}
+
+TPixel32 Faded(TPixel32 from, TPixel32 to, float weight)
+{
+    const auto mixed = [w = double(weight)](int a, int b) { return uint8_t(Round(a * (1 - w) + b * w)); };
+    return {mixed(from.b, to.b), mixed(from.g, to.g), mixed(from.r, to.r), mixed(from.a, to.a)};
+}
+
+// A horizontal fade alone starts from the source, the others from what the layer holds.
+auto Seamless(int seams, std::vector<TFade> fades, float opacity)
+{
+    return [=, fades = std::move(fades)](const TSpot32& spot) {
+        TPixel32 pixel = spot.old;
+        for (const TFade& fade : fades)
+            if (spot.x < fade.part.width && spot.y < fade.part.height)
+                pixel = Faded(seams == Horizontal ? spot.source.Pixels32(spot.y)[spot.x] : pixel,
+                              fade.into(spot), fade.weights.Row(spot.y)[spot.x] / 255.0 * opacity);
+        return pixel;
+    };
 }
 
 // ---- Dots and lines of one colour
@@ -95,59 +128,24 @@ auto Lines(int thickness, int gap, TColor color, int percent, bool vertical)
 
 bool TextureToLayer(TqzImageVcl& img, int index, const TBitmap& Srcbmp)
 {
-    return AddTexture(img, index, Srcbmp, false);
+    return AddTexture(img, index, Srcbmp, WholeLayer);
 }
 
 bool TextureToLayerWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp)
 {
-    return AddTexture(img, index, Srcbmp, true);
+    return AddTexture(img, index, Srcbmp, Selection);
 }
 
 bool LayerWFTile(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int opn,
                  int nvalue, int ntm)
 {
-    enum
-    {
-        Horizontal,
-        Vertical,
-        Both,
-        Rhombus
-    };
-    const int width = srcbmp.Width(), height = srcbmp.Height(), edge = std::max(nvalue, 0),
-              radius = std::min(edge / 2, 200);
-    const float opacity = ntm / 100.0;
-    if (!Fits(img, index, srcbmp, srcbmp1) || ((opn == Horizontal || opn == Both) && edge > width / 2) ||
+    const int width = srcbmp.Width(), height = srcbmp.Height(), edge = std::max(nvalue, 0);
+    if (((opn == Horizontal || opn == Both) && edge > width / 2) ||
         ((opn == Vertical || opn == Both) && edge > height / 2))
         return false;
     return Attempt([&] {
-        const auto fade = [&](const TRect& black, TSize part, TPixel32 (*into)(const TSpot32&)) {
-            const TBitmap mask =
-                SoftMask(srcbmp, radius, img.Threads(), [&](TCanvas& canvas) { canvas.FillRect(black); });
-            return OnPlanes(img, index, srcbmp, srcbmp1, Faded(mask, opacity, part, into, opn == Horizontal));
-        };
-        const auto down = [&] {
-            return fade({0, edge, width, height - edge}, {width, 2 * edge}, AcrossColumn);
-        };
-        const auto across = [&] {
-            return fade({edge, 0, width - edge, height}, {2 * edge, height}, AcrossRow);
-        };
-        switch (opn) {
-        case Horizontal:
-            return across();
-        case Vertical:
-            return down();
-        case Both:
-            return down() && (across() || Restore(img, index, srcbmp, &srcbmp1));
-        case Rhombus: {
-            const TBitmap mask = SoftMask(srcbmp, radius, img.Threads(), [&](TCanvas& canvas) {
-                canvas.Polygon(std::array{TPoint{width / 2, 0}, TPoint{width, height / 2},
-                                          TPoint{width / 2, height}, TPoint{0, height / 2}});
-            });
-            return OnPlanes(img, index, srcbmp, srcbmp1,
-                            Faded(mask, opacity, {width / 2, height / 2}, OppositeQuarter));
-        }
-        }
-        return true;
+        return OnPlanes(img, index, srcbmp, srcbmp1,
+                        Seamless(opn, Fades(opn, width, height, edge, img.Threads()), ntm / 100.0));
     });
 }
 

@@ -1,7 +1,9 @@
 #include "adjust/adjust.h"
 #include "adjust/frame.h"
+#include "platform/canvas.h"
 
 #include <numbers>
+#include <numeric>
 
 namespace
 {
@@ -34,41 +36,96 @@ std::vector<TPoint> Line(int angle, int length)
     return line;
 }
 
-KV_FAST void AddRow(uint32_t* __restrict sums, const uint8_t* row, int count)
+// The places of a line that follow each other in one row, taken together.
+TRegion Stretches(std::vector<TPoint> line)
 {
-    for (int i = 0; i < count; ++i)
-        sums[i] += row[i];
+    std::ranges::sort(line, {}, [](TPoint p) { return std::pair(p.y, p.x); });
+    TRegion stretches;
+    for (const TPoint p : line) {
+        if (stretches.empty() || stretches.back().y != p.y || stretches.back().right != p.x)
+            stretches.push_back({p.y, p.x, p.x});
+        ++stretches.back().right;
+    }
+    return stretches;
 }
 
-KV_FAST void AddOne(uint32_t* counts, int count)
+template <int Sign> KV_FAST void AddBytes(int* __restrict sums, const uint8_t* bytes, int count)
 {
     for (int i = 0; i < count; ++i)
-        ++counts[i];
+        sums[i] += Sign * bytes[i];
 }
 
-// Blurs one plane. The centre of each line is what the target holds.
-void MotionBlur(const TBitmap& source, TBitmap& target, const std::vector<TPoint>& line, int threads)
+// The sums of one row of a plane. A long stretch is not added place by place: from each pixel to the next its
+// sum changes only by what enters and what leaves it. The numbers of samples are kept as such changes too.
+class TRowSums
 {
-    const int width = source.Width(), height = source.Height(), channels = source.Bits() / 8;
-    RunBands(height, threads, [&](int first, int last) {
-        std::vector<uint32_t> sums(width * channels), counts(width);
-        for (int y = first; y < last; ++y) {
-            uint8_t* const row = target.Row(y);
-            std::copy_n(row, sums.size(), sums.begin());
-            std::fill(counts.begin(), counts.end(), 1);
-            for (const TPoint to : line) {
-                const int left = std::max(-to.x, 0), right = std::min(width - to.x, width);
-                if (y + to.y < 0 || y + to.y >= height || left >= right)
-                    continue;
-                AddRow(&sums[left * channels], source.Row(y + to.y) + (left + to.x) * channels,
-                       (right - left) * channels);
-                AddOne(&counts[left], right - left);
+public:
+    TRowSums(int width, int channels)
+        : width(width), channels(channels), sums(width * channels), changes(sums.size()), counts(width + 1)
+    {
+    }
+
+    // Each pixel gains those from `left` to `right` - 1 places beside it.
+    void Add(const uint8_t* row, int left, int right)
+    {
+        const bool wide = right - left > 2;
+        for (int dx = left; dx < right; ++dx) {
+            ++counts[Clamp(-dx, 0, width)];
+            --counts[Clamp(width - dx, 0, width)];
+            if (!wide)
+                AddMoved<1>(sums, row, dx, 0, width);
+            else // the first pixel changes from nothing
+                AddMoved<1>(changes, row, dx, 0, 1);
+        }
+        if (wide) {
+            AddMoved<1>(changes, row, right - 1, 1, width);
+            AddMoved<-1>(changes, row, left - 1, 1, width);
+        }
+    }
+
+    // Writes the means and begins anew.
+    void TakeMeans(uint8_t* row)
+    {
+        std::partial_sum(counts.begin(), counts.end(), counts.begin());
+        for (int channel = 0; channel < channels; ++channel) {
+            for (int x = 0, i = channel, running = 0; x < width; ++x, i += channels) {
+                running += changes[i];
+                row[i] = Round((sums[i] + running) / double(counts[x]));
             }
-            for (int x = 0, i = 0; x < width; ++x)
-                for (int channel = 0; channel < channels; ++channel, ++i)
-                    row[i] = Round(sums[i] / double(counts[x]));
+        }
+        for (auto* const values : {&sums, &changes, &counts})
+            std::ranges::fill(*values, 0);
+    }
+
+private:
+    const int width, channels;
+    std::vector<int> sums, changes, counts;
+
+    // The pixels from `first` to `last` - 1 gain those dx further right, where the row has any.
+    template <int Sign> void AddMoved(std::vector<int>& to, const uint8_t* row, int dx, int first, int last)
+    {
+        first = std::max(first, -dx);
+        last = std::min(last, width - dx);
+        if (first < last)
+            AddBytes<Sign>(&to[first * channels], row + (first + dx) * channels, (last - first) * channels);
+    }
+};
+
+// One plane. The centre of each line is the pixel of `plane`, all other places are those of the source.
+TBitmap MotionBlur(TBitmap plane, const TBitmap& source, int angle, int length, int threads)
+{
+    const auto stretches = Stretches(Line(angle, length));
+    RunBands(plane.Height(), threads, [&](int first, int last) {
+        TRowSums sums(plane.Width(), plane.Bits() / 8);
+        for (int y = first; y < last; ++y) {
+            sums.Add(plane.Row(y), 0, 1);
+            for (const TSpan& stretch : stretches)
+                if (y + stretch.y >= 0 && y + stretch.y < source.Height())
+                    sums.Add(source.Row(y + stretch.y), stretch.left, stretch.right);
+            sums.TakeMeans(plane.Row(y));
         }
     });
+    return plane;
 }
 
 // ---- Blurs around a centre: the mean of the places that a pixel passes on its way
@@ -187,10 +244,8 @@ bool LayerDtBlur(TqzImageVcl& img, int index, int AngleV, int Value, const TBitm
         return false;
     return Attempt([&] {
         TqzLayer& layer = img.Layers[index];
-        const auto line = Line(AngleV, Value);
-        TBitmap colors = layer.Data, alpha = layer.mark8;
-        MotionBlur(Srcbmp1, colors, line, img.Threads());
-        MotionBlur(Srcbmp2, alpha, line, img.Threads());
+        TBitmap colors = MotionBlur(layer.Data, Srcbmp1, AngleV, Value, img.Threads());
+        TBitmap alpha = MotionBlur(layer.mark8, Srcbmp2, AngleV, Value, img.Threads());
         layer.Data = std::move(colors);
         layer.mark8 = std::move(alpha);
         return true;
@@ -201,16 +256,12 @@ bool LayerDtBlur(TqzImageVcl& img, int index, int AngleV, int Value, const TBitm
 bool LayerDtBlurWithSelRgn(TqzImageVcl& img, int index, int AngleV, int Value, const TBitmap& Srcbmp1,
                            const TBitmap& Srcbmp2)
 {
-    if (!Fits(img, index, Srcbmp1, Srcbmp2) || std::abs(AngleV) > 90 || !img.SelRgn.nSeled)
+    if (!Fits(img, index, Srcbmp1, Srcbmp2) || std::abs(AngleV) > 90 || !img.RefselRgn(index))
         return false;
     return Attempt([&] {
         TqzLayer& layer = img.Layers[index];
-        const auto line = Line(AngleV, Value);
-        TBitmap colors = layer.Data, alpha = Srcbmp2;
-        if (!img.RefselRgn(index))
-            return false;
-        MotionBlur(Srcbmp1, colors, line, img.Threads());
-        MotionBlur(Srcbmp2, alpha, line, img.Threads());
+        TBitmap colors = MotionBlur(layer.Data, Srcbmp1, AngleV, Value, img.Threads());
+        TBitmap alpha = MotionBlur(Srcbmp2, Srcbmp2, AngleV, Value, img.Threads());
         MixSelected(img, {layer.lx, layer.ly}, Srcbmp1, colors);
         MixSelected(img, {layer.lx, layer.ly}, layer.mark8, alpha);
         layer.Data = std::move(colors);

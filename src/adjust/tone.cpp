@@ -4,9 +4,9 @@
 namespace
 {
 // Away from the middle, or towards it and never past it.
-TMap ContrastMap(int value)
+TChannelMap ContrastMap(int value)
 {
-    return MakeMap([=](int c) {
+    return Tabulated([=](int c) {
         const int change = std::abs(128 - c) * value / 128, moved = c <= 128 ? c - change : c + change;
         if (value > 0)
             return Clamp255(moved);
@@ -14,14 +14,14 @@ TMap ContrastMap(int value)
     });
 }
 
-TMap BrightnessMap(int value)
+TChannelMap BrightnessMap(int value)
 {
-    return MakeMap([=](int c) { return Clamp255(c + value); });
+    return Tabulated([=](int c) { return Clamp255(c + value); });
 }
 
-TMap GainMap(double value)
+TChannelMap GainMap(double value)
 {
-    return MakeMap([=](int c) { return Clamp255(Round(c * value)); });
+    return Tabulated([=](int c) { return Clamp255(Round(c * value)); });
 }
 
 auto Offsets(int r, int g, int b)
@@ -37,15 +37,13 @@ auto Gains(double r, double g, double b)
 // Away from the pixel's grey or towards it.
 auto Saturation(int value)
 {
-    std::array<int, 256> gain;
-    for (int c = 0; c < 256; ++c)
-        gain[c] = uint16_t(uint32_t(c * (value + 255)) >> 8);
-    std::array<int, 766> grey;
-    for (int sum = 0; sum < 766; ++sum)
-        grey[sum] = sum / 3 - gain[sum / 3];
+    const auto gain = [=](int c) { return uint16_t(uint32_t(c * (value + 255)) >> 8); };
+    std::array<TChannelMap, 256> maps;
+    for (int grey = 0; grey < 256; ++grey)
+        maps[grey] = Tabulated([=](int c) { return Clamp255(grey - gain(grey) + gain(c)); });
     return [=](TPixel p) {
-        const int rest = grey[p.r + p.g + p.b];
-        return TPixel{Clamp255(rest + gain[p.b]), Clamp255(rest + gain[p.g]), Clamp255(rest + gain[p.r])};
+        const TChannelMap& map = maps[(p.r + p.g + p.b) / 3];
+        return TPixel{map[p.b], map[p.g], map[p.r]};
     };
 }
 }
@@ -105,8 +103,8 @@ bool SetLayerRGBRealWithSelRgn(TqzImageVcl& img, int index, const TBitmap& SrcBm
 
 bool SetLayerDBDAndLight(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value, int value1)
 {
-    const TMap contrast = ContrastMap(value), light = BrightnessMap(value1);
-    return OnLayer(img, index, srcbmp, Mapped(MakeMap([&](int c) { return light[contrast[c]]; })));
+    const TChannelMap contrast = ContrastMap(value), light = BrightnessMap(value1);
+    return OnLayer(img, index, srcbmp, Mapped(Tabulated([&](int c) { return light[contrast[c]]; })));
 }
 
 // Both steps are mixed, each with what it started from.

@@ -209,61 +209,57 @@ TBitmap Means(const TBitmap& source, int half, int threads)
 // ---- A filtered picture and the layer
 
 // make() answers the filtered picture.
-template <class F> bool Filter(TqzImageVcl& img, int index, const TBitmap& source, bool selection, F make)
+template <class F> bool Filter(TqzImageVcl& img, int index, const TBitmap& source, TReach reach, F make)
 {
-    return Fits(img, index, source) && (!selection || img.SelRgn.nSeled) && Attempt([&] {
-               const TBitmap made = make();
-               const auto itself = [](TPixel p) { return p; };
-               return selection ? OnSelection(img, index, made, itself) : OnLayer(img, index, made, itself);
-           });
+    return Begin(img, index, source, reach) &&
+           Attempt([&] { return On(reach, img, index, make(), [](TPixel p) { return p; }); });
 }
 
-bool NearExtreme(TqzImageVcl& img, int index, bool largest, bool selection)
+bool NearExtreme(TqzImageVcl& img, int index, bool largest, TReach reach)
 {
     const TBitmap& source = PixelsOf(img, index);
-    return Filter(img, index, source, selection, [&] { return Extremes(source, 1, largest, img.Threads()); });
+    return Filter(img, index, source, reach, [&] { return Extremes(source, 1, largest, img.Threads()); });
 }
 
-bool WindowMean(TqzImageVcl& img, int index, const TBitmap& source, int half, bool selection)
+bool WindowMean(TqzImageVcl& img, int index, const TBitmap& source, int half, TReach reach)
 {
     return half > 0 && half <= WidestMean &&
-           Filter(img, index, source, selection, [&] { return Means(source, half, img.Threads()); });
+           Filter(img, index, source, reach, [&] { return Means(source, half, img.Threads()); });
 }
 }
 
 bool LayerMaxValue(TqzImageVcl& img, int index)
 {
-    return NearExtreme(img, index, true, false);
+    return NearExtreme(img, index, true, WholeLayer);
 }
 
 bool LayerMaxValueWithSelrgn(TqzImageVcl& img, int index)
 {
-    return NearExtreme(img, index, true, true);
+    return NearExtreme(img, index, true, Selection);
 }
 
 bool LayerMinValue(TqzImageVcl& img, int index)
 {
-    return NearExtreme(img, index, false, false);
+    return NearExtreme(img, index, false, WholeLayer);
 }
 
 bool LayerMinValueWithSelrgn(TqzImageVcl& img, int index)
 {
-    return NearExtreme(img, index, false, true);
+    return NearExtreme(img, index, false, Selection);
 }
 
 bool LayerSameValue(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value, uint8_t opn)
 {
-    return value >= 0 && Filter(img, index, srcbmp, false,
+    return value >= 0 && Filter(img, index, srcbmp, WholeLayer,
                                 [&] { return Extremes(srcbmp, value, opn != 0, img.Threads()); });
 }
 
 // What is not selected becomes the source.
 bool LayerSameValueWithSelrgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, int value, uint8_t opn)
 {
-    return value >= 0 && Fits(img, index, srcbmp) && img.SelRgn.nSeled && Attempt([&] {
+    return value >= 0 && Begin(img, index, srcbmp, AlignedSelection) && Attempt([&] {
                TqzLayer& layer = img.Layers[index];
                TBitmap made = Extremes(srcbmp, value, opn != 0, img.Threads());
-               img.RefselRgn(index);
                MixSelected(img, {layer.lx, layer.ly}, srcbmp, made);
                made.SetSize(layer.Width(), layer.Height());
                layer.Data = std::move(made);
@@ -275,7 +271,7 @@ bool LayerZhongJianZhi(TqzImageVcl& img, int index, const TBitmap& srcbmp, int V
 {
     if (Value < 1 || Value > WidestMedian)
         return Restore(img, index, srcbmp);
-    return Filter(img, index, srcbmp, false, [&] { return Medians(srcbmp, Value, img.Threads()); });
+    return Filter(img, index, srcbmp, WholeLayer, [&] { return Medians(srcbmp, Value, img.Threads()); });
 }
 
 // Only the selected box is looked at, its edges repeat.
@@ -291,10 +287,10 @@ bool LayerZhongJianZhiWithSelrgn(TqzImageVcl& img, int index, const TBitmap&, in
 
 bool LayerPJBluer(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Value)
 {
-    return WindowMean(img, index, Srcbmp, Value, false);
+    return WindowMean(img, index, Srcbmp, Value, WholeLayer);
 }
 
 bool LayerPJBluerWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Value)
 {
-    return WindowMean(img, index, Srcbmp, Value, true);
+    return WindowMean(img, index, Srcbmp, Value, Selection);
 }

@@ -27,7 +27,7 @@ void ChangeSelection(TForm1& main, const QString& step, const std::function<bool
     document->SelectionChanged();
     main.RefHistoryEnabled();
     const TSelRgn& sel = document->qzImg->SelRgn;
-    if (sel.nSeled && sel.nPts.empty())
+    if (sel.nSeled && !HasOutline(sel))
         ShowMessage(&main, "提示：任何像素都不大于50%选择，选区边将不可见（但此时选区是存在的）。",
                     QMessageBox::Warning);
 }

@@ -1,5 +1,6 @@
 #include "docwindow/history.h"
 #include "docwindow/state.h"
+#include "model/selection.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "ui/message.h"
@@ -134,7 +135,7 @@ static void ShowSelection(TForm2& document)
 {
     document.SelectionChanged();
     const TSelRgn& selection = document.qzImg->SelRgn;
-    if (selection.nSeled && selection.nPts.empty())
+    if (selection.nSeled && !HasOutline(selection))
         ShowMessage(&document, "提示：任何像素都不大于50%选择，选区边将不可见（但此时选区是存在的）。",
                     QMessageBox::Warning);
 }

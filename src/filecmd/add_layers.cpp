@@ -6,7 +6,7 @@
 #include "filecmd/file_dialog.h"
 #include "filecmd/preview.h"
 #include "formats/layered_files.h"
-#include "platform/bmp.h"
+#include "platform/bitmap_handle.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 
@@ -15,6 +15,7 @@
 namespace kvimage
 {
 constexpr int MoveTool = 4;
+constexpr uint8_t Fast = 1, HighQuality = 2; // ways to resample
 static const QString AddStep = "添加图层";
 
 void LayersAdded(TForm2& document, int first, int count, const QString& step)
@@ -40,36 +41,39 @@ bool TForm1::InsertLayerFromBitmap(int index, const TBitmap& Srcbmp, const QStri
 }
 
 // Layers from another document keep what they show, not how they were hidden, locked or grouped there.
-static void TakeLayers(TqzImageVcl& img, TqzImageVcl& source)
+static TqzLayer Taken(TqzLayer layer)
 {
-    for (int i = 0; i < source.LayerCount; ++i) {
-        TqzLayer& layer = img.Layers[img.LayerCount];
-        layer = std::move(source.Layers[i]);
-        layer.nShow = true;
-        layer.nState = 0;
-        layer.nLayerGroup = 0;
-        img.CurrID = img.LayerCount++;
-        if (layer.IsAdjustment()) {
-            img.ZoomLayer(img.CurrID, img.PicWidth, img.PicHeight, 1); // its mask covers the canvas
-        } else if (layer.nType != lkText) {
-            layer.nType = lkRaster;
-            layer.nRiLiInfo = {};
-        }
+    layer.nShow = true;
+    layer.nState = 0;
+    layer.nLayerGroup = 0;
+    if (layer.nType != lkText && !layer.IsAdjustment()) { // shapes and calendars become plain pixels
+        layer.nType = lkRaster;
+        layer.nGraphic = {};
+        layer.nRiLiInfo = {};
     }
+    return layer;
 }
 
-static bool AddLayered(TqzImageVcl& img, const QString& path)
+static bool AddKvl(TqzImageVcl& img, const QString& path)
 {
-    if (ExtensionOf(path) == "qzl") {
-        const bool added = AddLayerFromqzlFile(img, path);
-        img.CurrID = added ? img.LayerCount - 1 : img.CurrID;
-        return added;
-    }
     const auto source = std::make_unique<TqzImageVcl>();
     source->OnCallMessageBox = img.OnCallMessageBox;
     if (!LoadkvlFile(*source, path) || img.LayerCount + source->LayerCount > MaxLayers)
         return false;
-    TakeLayers(img, *source);
+    for (int i = 0; i < source->LayerCount; ++i)
+        img.Layers[img.LayerCount++] = Taken(std::move(source->Layers[i]));
+    return true;
+}
+
+static bool AddLayered(TqzImageVcl& img, const QString& path)
+{
+    const int first = img.LayerCount;
+    if (!(ExtensionOf(path) == "qzl" ? AddLayerFromqzlFile(img, path) : AddKvl(img, path)))
+        return false;
+    for (int i = first; i < img.LayerCount; ++i)
+        if (img.Layers[i].IsAdjustment())
+            img.ZoomLayer(i, img.PicWidth, img.PicHeight, Fast); // its mask covers the canvas
+    img.CurrID = img.LayerCount - 1;
     return true;
 }
 
@@ -85,7 +89,6 @@ static int Middle(int size, int canvas, int from, int to, double zoom)
 // A picture that is too large may be shrunk first.
 static void PlacePicture(TForm2& document, int index)
 {
-    constexpr uint8_t HighQuality = 2;
     TqzImageVcl& img = *document.qzImg;
     TqzLayer& layer = img.Layers[index];
     const TSize size{layer.Width(), layer.Height()}, canvas{img.PicWidth, img.PicHeight};
@@ -100,22 +103,20 @@ static void PlacePicture(TForm2& document, int index)
     layer.ly = Middle(layer.Height(), canvas.height, seen.top, seen.bottom, img.ZoomValue);
 }
 
+// The usual kinds come with questions and lie above the current layer, all others on top.
 static bool AddPicture(TForm2& document, const QString& path)
 {
     TqzImageVcl& img = *document.qzImg;
     const QString kind = ExtensionOf(path);
-    if (QStringList{"jpg", "jpeg", "tif", "tiff", "png", "gif", "bmp"}.contains(kind)) {
-        auto chosen = ReadChosenPicture(&document.Main, path);
-        if (!chosen)
+    if (QStringList{"wmf", "emf", "ico", "rex"}.contains(kind)) {
+        if (!img.AddLayerFromFile(path))
             return false;
-        TBitmap& bitmap = chosen->File.Bitmap;
-        if (bitmap.Bits() != 32)
-            bitmap.SetBits(chosen->File.Indexed ? 32 : 24);
-        OpaqueIfUnused(bitmap);
-        if (!img.InsertLayer1(img.CurrID, Upright(std::move(bitmap), chosen->File.Orientation)))
+    } else if (QStringList{"jpg", "jpeg", "tif", "tiff", "png", "gif", "bmp"}.contains(kind)) {
+        auto chosen = ReadChosenPicture(&document.Main, path);
+        if (!chosen || !img.InsertLayer1(img.CurrID, AsSeen(std::move(chosen->File))))
             return false;
         PlacePicture(document, img.CurrID);
-    } else if (!img.AddLayerFromFile(path)) {
+    } else if (auto file = ReadPicture(path); !file || !img.AddLayerFromBitmap(AsSeen(std::move(*file)))) {
         return false;
     }
     img.Layers[img.CurrID].nName = QFileInfo(path).completeBaseName();
@@ -130,7 +131,7 @@ bool AddFileLayers(TForm1& main, const QString& path, const QString& step)
     const TWorking working(main, "正在粘贴...");
     TqzImageVcl& img = *document->qzImg;
     const int before = img.LayerCount;
-    const bool layered = QStringList{"kvl", "qzl"}.contains(ExtensionOf(path));
+    const bool layered = IsLayered(path);
     const bool added = Attempt([&] { return layered ? AddLayered(img, path) : AddPicture(*document, path); });
     if (added)
         LayersAdded(*document, layered ? before : img.CurrID, img.LayerCount - before, step);
@@ -142,13 +143,17 @@ bool TForm1::AddFileLayer(const QString& path)
     return AddFileLayers(*this, path, AddStep);
 }
 
-bool qzaddimagefromfile(TForm1& main, const QString& path)
+static void AddToMove(TForm1& main, const QString& path, const QString& step)
 {
-    const bool added = AddFileLayers(main, path, "粘贴文件");
-    if (!added)
+    if (!AddFileLayers(main, path, step))
         ShowMessage(&main, "粘贴文件失败！", QMessageBox::Critical);
     main.SetToolCode(MoveTool);
-    return added;
+}
+
+void qzaddimagefromfile(TForm1& main, const QString& path)
+{
+    if (main.ActiveDocument())
+        AddToMove(main, path, AddStep);
 }
 
 bool qzInsertLayerFromFile(TForm1& main, const QString& path)
@@ -157,6 +162,19 @@ bool qzInsertLayerFromFile(TForm1& main, const QString& path)
     if (!document || !document->qzImg->InsertLayerFromfile(document->qzImg->CurrID, path))
         return false;
     LayersAdded(*document, document->qzImg->CurrID, 1, AddStep);
+    return true;
+}
+
+bool qzAddlayerfrombmpid(TForm1& main, int64_t bmpid, int lxx, int lyy)
+{
+    TForm2* const document = main.ActiveDocument();
+    const TBitmap* const bitmap = BitmapOfHandle(bmpid);
+    if (!document || !bitmap || !document->qzImg->AddLayerFromBitmap(*bitmap))
+        return false;
+    TqzImageVcl& img = *document->qzImg;
+    img.Layers[img.CurrID].lx = lxx;
+    img.Layers[img.CurrID].ly = lyy;
+    LayersAdded(*document, img.CurrID, 1, {});
     return true;
 }
 
@@ -181,8 +199,8 @@ static void F1Click(TForm1& main)
         return;
     const QString path = ChooseFile(&main, "粘贴自文件", OpenTypes());
     if (!path.isEmpty())
-        qzaddimagefromfile(main, path);
+        AddToMove(main, path, "粘贴文件");
 }
 
-static const TCommands commands{{"F1Click", F1Click}};
+static const TCommands commands{{"F1Click", F1Click}, {"N120Click", F1Click}};
 }

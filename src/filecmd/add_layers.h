@@ -16,11 +16,12 @@ void LayersAdded(TForm2& document, int first, int count, const QString& step);
 
 // All layers of a layered document, else one picture; each records an undo step of this name.
 bool AddFileLayers(TForm1& main, const QString& path, const QString& step);
-// The same as "粘贴文件", with a message on failure; then the move tool is ready to place the layer.
-bool qzaddimagefromfile(TForm1& main, const QString& path);
+// The same with a message on failure; then the move tool is ready to place the layer.
+void qzaddimagefromfile(TForm1& main, const QString& path);
 // One picture above the current layer, without questions.
 bool qzInsertLayerFromFile(TForm1& main, const QString& path);
-// A bitmap as the top layer.
+// A bitmap as the top layer, without an undo step: one that is lent out under a number, or one at hand.
+bool qzAddlayerfrombmpid(TForm1& main, int64_t bmpid, int lxx, int lyy);
 bool AddBitmapToLayer(TForm1& main, const TBitmap& bmp, const QString& name);
 // A clear layer "描边层" above the current one.
 bool AddAlphaLayer(TForm1& main);

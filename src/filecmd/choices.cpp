@@ -16,7 +16,8 @@ TForm9::TForm9(QWidget* parent, const QString& caption, TDepth depth)
         choices->addButton(Radio(this, QString("Rb%1").arg(i + 1), captions[i], i == depth), i);
         Body->addWidget(choices->button(i));
     }
-    setMinimumWidth(260);
+    Body->addStrut(240);
+    choices->button(depth)->setFocus();
 }
 
 TDepth TForm9::Depth() const
@@ -39,7 +40,7 @@ TForm107::TForm107(QWidget* parent) : TDialog(parent, "请选择打开图像的�
     Body->addWidget(Text(this, "Label1", "请选择打开图像的方式:"));
     Body->addWidget(Radio(this, "RadioButton1", "在新的编辑窗口中打开", true));
     Body->addWidget(RadioButton2 = Radio(this, "RadioButton2", "将打开的图像粘贴到当前图像中"));
-    setMinimumWidth(300);
+    Body->addStrut(300); // the caption fits
 }
 
 static const struct
@@ -47,10 +48,14 @@ static const struct
     const char *Extension, *Caption, *Note;
 } Formats[] = {
     {"kvl", "保存为Korvane多图层图像（*.kvl）[相当于工程文件]", "KVL格式只有Korvane软件可以打开。"},
-    {"jpg", "保存为 JPG、JPEG 格式 (*.jpg;*.jpeg) [网络上最通用的静态图像格式]", ""},
-    {"gif", "保存为 GIF 格式 (*.gif) [网络上最通用的低色彩图像格式，最多只支持256色]", ""},
-    {"png", "保存为 PNG 格式 (*.png) [高质量、高压缩、支持背景透明的图像格式]", ""},
-    {"bmp", "保存为 BMP 格式 (*.bmp) [Windows 位图文件，不支持压缩，文件体积大]", ""},
+    {"jpg", "保存为 JPG、JPEG 格式 (*.jpg;*.jpeg) [网络上最通用的静态图像格式]",
+     "适合照片。文件小，但画质略有损失，不保留图层和透明背景。"},
+    {"gif", "保存为 GIF 格式 (*.gif) [网络上最通用的低色彩图像格式，最多只支持256色]",
+     "适合图标和简单的图形。可以指定一种透明色，不保留图层。"},
+    {"png", "保存为 PNG 格式 (*.png) [高质量、高压缩、支持背景透明的图像格式]",
+     "画质没有损失，保留透明和半透明的部分，不保留图层。"},
+    {"bmp", "保存为 BMP 格式 (*.bmp) [Windows 位图文件，不支持压缩，文件体积大]",
+     "可以选择 1 位到 32 位的颜色深度，不保留图层。"},
     {"", "保存为其它格式 (TIF、TIFF、TAG、WMF、EMF等格式)",
      "您可以在稍后弹出的“另存为”窗口中的“保存类型”列表中选择其它格式进行保存。"},
 };
@@ -61,11 +66,10 @@ TForm108::TForm108(QWidget* parent) : TDialog(parent, "保存图像"), choices(n
         const int i = int(&format - Formats);
         choices->addButton(Radio(this, QString("RadioButton%1").arg(i + 1), format.Caption), i);
         Body->addWidget(choices->button(i));
-        if (!*format.Note)
-            continue;
         QLabel* const note = Text(this, QString("Label%1").arg(i + 1), format.Note);
         note->setIndent(24);
-        note->setEnabled(false);
+        note->setStyleSheet("color: #66707A");
+        note->setContentsMargins(0, 0, 0, 6);
         Body->addWidget(note);
     }
 }
@@ -83,14 +87,16 @@ void TForm108::accept()
         TDialog::accept();
 }
 
+constexpr int CellSide = 128;
+
 // Fitted into a white square.
-static QPixmap Thumbnail(const TBitmap& picture)
+static QPixmap Cell(const TBitmap& picture)
 {
-    constexpr int Side = 128;
-    const TSize fitted = Fitted({picture.Width(), picture.Height()}, {Side, Side});
-    const int left = (Side - fitted.width) / 2, top = (Side - fitted.height) / 2;
-    TBitmap cell(Side, Side);
-    StretchHalfTone(cell, {left, top, left + fitted.width, top + fitted.height}, picture, picture.Box());
+    TBitmap cell(CellSide, CellSide);
+    if (!picture.Empty()) {
+        const TBitmap fitted = FittedOnWhite(picture, {CellSide, CellSide});
+        TCanvas(cell).Draw((CellSide - fitted.Width()) / 2, (CellSide - fitted.Height()) / 2, fitted);
+    }
     return QPixmap::fromImage(cell.View());
 }
 
@@ -101,13 +107,12 @@ TForm114::TForm114(QWidget* parent, const QString& path, int count) : TDialog(pa
     ListView1->setViewMode(QListView::IconMode);
     ListView1->setMovement(QListView::Static);
     ListView1->setResizeMode(QListView::Adjust);
-    ListView1->setIconSize({128, 128});
+    ListView1->setIconSize({CellSide, CellSide});
     ListView1->setSpacing(8);
-    for (int i = 0; i < count; ++i) {
-        const auto file = ReadPicture(path, i);
-        const QPixmap picture = file ? Thumbnail(OnWhite(file->Bitmap)) : QPixmap();
-        new QListWidgetItem(picture, QString("图像 %1").arg(i + 1), ListView1);
-    }
+    ReadPictures(path, count, [this](const TBitmap& picture) {
+        const QString caption = QString("图像 %1").arg(ListView1->count() + 1);
+        new QListWidgetItem(Cell(picture), caption, ListView1);
+    });
     ListView1->setCurrentRow(0);
     ListView1->setFocus();
     Body->addWidget(ListView1, 1);
@@ -148,6 +153,6 @@ TFormZoomToDocWH::TFormZoomToDocWH(QWidget* parent, TSize picture, TSize canvas)
     Body->addWidget(question);
     Ok->setText("是(&Y)");
     Cancel->setText("否(&N)");
-    setMinimumWidth(420);
+    Body->addStrut(440);
 }
 }

@@ -1,6 +1,8 @@
 #include "filecmd/documents.h"
 
 #include "docwindow/document_window.h"
+#include "platform/bitmap_handle.h"
+#include "platform/numbers.h"
 #include "shell/main_window.h"
 #include "ui/message.h"
 #include "ui/picture_view.h"
@@ -72,6 +74,12 @@ bool qzLoadBitmap(TForm1& main, const TBitmap& bmp)
     return document;
 }
 
+bool CaptureBitmapProc(int64_t handle)
+{
+    const TBitmap* const picture = BitmapOfHandle(handle);
+    return picture && (picture->Empty() || qzLoadBitmap(MainWindow(), *picture));
+}
+
 QString FileOf(const TForm2& document)
 {
     const QString caption = document.windowTitle();
@@ -80,6 +88,6 @@ QString FileOf(const TForm2& document)
 
 int ScreenDpi()
 {
-    return qRound(QGuiApplication::primaryScreen()->logicalDotsPerInch());
+    return Round(QGuiApplication::primaryScreen()->logicalDotsPerInch());
 }
 }

@@ -17,6 +17,8 @@ QString UnnamedCaption(const TForm2& document);
 
 // A bitmap becomes a new unnamed document.
 bool qzLoadBitmap(TForm1& main, const TBitmap& bmp);
+// The same for a camera, which lends its pictures out under numbers. An empty one is passed over.
+bool CaptureBitmapProc(int64_t handle);
 
 // Where a document's file is; empty for an unnamed document.
 QString FileOf(const TForm2& document);

@@ -2,6 +2,8 @@
 
 #include "filecmd/preview.h"
 #include "platform/settings.h"
+#include "shell/main_window.h"
+#include "shell/tips.h"
 #include "ui/balloon_tip.h"
 #include "ui/controls.h"
 #include "ui/message.h"
@@ -10,6 +12,7 @@
 #include <QFileInfo>
 #include <QGridLayout>
 #include <QHeaderView>
+#include <QListView>
 #include <QTimer>
 #include <QTreeView>
 
@@ -26,12 +29,14 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     for (const TFileType& type : types)
         filters << type.Filter();
     setNameFilters(filters);
-    if (mode == AcceptSave)
+    if (mode == AcceptSave) {
         setDefaultSuffix(types.front().Extensions.front());
+        setLabelText(FileType, "保存类型:");
+    }
 
     auto* grid = static_cast<QGridLayout*>(layout());
     grid->addWidget(pane, grid->rowCount(), 0, 1, -1);
-    pane->ZmCK->setChecked(RegReadInt("Application", "ShowZoomImg", 1) != 0);
+    pane->ZmCK->setChecked(Setting("Application", "ShowZoomImg", 1) != 0);
     connect(pane->ZmCK, &QCheckBox::toggled, this, [this](bool on) {
         ShowPreview();
         if (acceptMode() == AcceptOpen)
@@ -48,7 +53,8 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     header->setStretchLastSection(false);
     header->setSectionResizeMode(QHeaderView::ResizeToContents);
     header->setSectionResizeMode(0, QHeaderView::Stretch);
-    resize(760, 620);
+    findChild<QListView*>("sidebar")->setMinimumWidth(110);
+    resize(800, 620);
 }
 
 void TFileDialog::SetFileName(const QString& path)
@@ -75,10 +81,8 @@ void TFileDialog::showEvent(QShowEvent* event)
     QFileDialog::showEvent(event);
     // The first users of the dialog learn where the format is chosen.
     auto* list = findChild<QComboBox*>("fileTypeCombo");
-    const int times = RegReadInt("ToolTip", "SaveDlg", 0);
-    if (acceptMode() != AcceptSave || types.size() < 2 || !list || times >= 3)
+    if (acceptMode() != AcceptSave || types.size() < 2 || !list || !IsDue("SaveDlg"))
         return;
-    RegWriteInt("ToolTip", "SaveDlg", times + 1);
     QTimer::singleShot(0, list, [list] { // once it has its place
         ShowBalloonTip(list, "提示信息", "点击此处的“保存类型”列表可以选择图像保存格式。");
         FlashWindowFrame(list);
@@ -99,19 +103,20 @@ void TFileDialog::ShowPreview()
         QString("图像尺寸: %1 x %2 像素").arg(preview->Size.width).arg(preview->Size.height));
 }
 
-// The name that is being typed follows the type.
+// A name without an extension gets that of the type; the name of a file to be saved follows it at once.
 void TFileDialog::ChooseType(const QString& filter)
 {
     CloseBalloonTip();
-    if (acceptMode() != AcceptSave)
+    const auto type = std::ranges::find(types, filter, &TFileType::Filter);
+    if (type == types.end())
         return;
-    for (const TFileType& type : types)
-        if (type.Filter() == filter) {
-            setDefaultSuffix(type.Extensions.front());
-            auto* name = findChild<QLineEdit*>("fileNameEdit");
-            if (name && !name->text().isEmpty())
-                name->setText(WithExtension(name->text(), type.Extensions.front()));
-        }
+    const QString extension = type->Extensions.front();
+    if (acceptMode() == AcceptOpen)
+        return setDefaultSuffix(type == types.begin() || extension == "*" ? QString() : extension);
+    setDefaultSuffix(extension);
+    auto* name = findChild<QLineEdit*>("fileNameEdit");
+    if (name && !name->text().isEmpty())
+        name->setText(WithExtension(name->text(), extension));
 }
 
 QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFileType>& types,

@@ -5,7 +5,6 @@
 
 #include <QFileDialog>
 
-class QComboBox;
 class TFrame10;
 
 namespace kvimage

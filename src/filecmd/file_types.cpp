@@ -80,6 +80,16 @@ std::vector<TFileType> SaveTypes()
     return Types({Layered}, &TExtraType::Save);
 }
 
+bool IsLayered(const QString& path)
+{
+    return (Layered.Extensions + OlderLayered.Extensions).contains(ExtensionOf(path));
+}
+
+bool UsualQzlPair()
+{
+    return IniReadInt("Application", "SaveProc", 1, ContentRootPath() + "qzimage.ini") != 0;
+}
+
 QString ExtensionOf(const QString& path)
 {
     return QFileInfo(path).suffix().toLower();

@@ -27,6 +27,11 @@ struct TExtraType
 };
 std::vector<TExtraType> ExtraTypes();
 
+// By its extension: a .kvl or .qzl file.
+bool IsLayered(const QString& path);
+// Which pair of reader and writer qzimage.ini chooses for .qzl files: true for the usual one.
+bool UsualQzlPair();
+
 // Lower case, without the dot.
 QString ExtensionOf(const QString& path);
 QString WithExtension(const QString& path, const QString& extension);

@@ -114,27 +114,6 @@ static bool HasRealTransparency(const TBitmap& picture)
     return false;
 }
 
-TColor MarkClearPlaces(TqzImageVcl& img, TBitmap& picture)
-{
-    const TBitmap flat = WithAlpha(img);
-    std::vector<bool> painted(1 << 24);
-    for (int y = 0; y < flat.Height(); ++y)
-        for (int x = 0; x < flat.Width(); ++x)
-            if (flat.Pixels32(y)[x].a > 127) // a soft edge may go with the clear places
-                painted[picture.Color(x, y)] = true;
-    TColor key = img.backColor;
-    while (painted[key])
-        key = (key - 1) & clWhite;
-    bool clear = false;
-    for (int y = 0; y < flat.Height(); ++y)
-        for (int x = 0; x < flat.Width(); ++x)
-            if (flat.Pixels32(y)[x].a == 0) {
-                picture.Pixels(y)[x] = PixelOf(key);
-                clear = true;
-            }
-    return clear ? key : img.backColor;
-}
-
 TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)
 {
     switch (img.BmpPixelF) {
@@ -156,10 +135,10 @@ TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)
     case 32:
         return InDepth(img, Bits32);
     default:
-        if (IsExchangeFile(path))
-            if (TBitmap picture = WithAlpha(img); HasRealTransparency(picture))
-                return picture;
-        return OnBackground(img);
+        TBitmap picture = WithAlpha(img);
+        if (!IsExchangeFile(path) || !HasRealTransparency(picture))
+            Require(BmpTo24bitEx(picture, img.backColor));
+        return picture;
     }
 }
 

@@ -19,9 +19,6 @@ enum TDepth
 
 TBitmap OnBackground(TqzImageVcl& img); // 24 bits, over the background colour
 TBitmap WithAlpha(TqzImageVcl& img);    // 32 bits
-// Gives the clear places of the flat picture a colour of their own, the background colour when nothing else
-// has it. The background colour also without clear places.
-TColor MarkClearPlaces(TqzImageVcl& img, TBitmap& picture);
 TBitmap InDepth(TqzImageVcl& img, TDepth depth);
 
 // The depth in which the document was opened or last saved as BMP; the next plain save keeps it.

@@ -1,6 +1,7 @@
 #include "filecmd/gif_dialog.h"
 
 #include "filecmd/file_dialog.h"
+#include "model/channels.h"
 #include "platform/files.h"
 #include "platform/pictures.h"
 #include "raster/quantize.h"
@@ -23,7 +24,7 @@ static TBitmap InGreys(const TBitmap& picture, std::optional<TColor> key)
     for (int y = 0; y < picture.Height(); ++y)
         for (int x = 0; x < picture.Width(); ++x) {
             const TPixel pixel = picture.Pixel(x, y);
-            const int grey = (299 * pixel.r + 587 * pixel.g + 114 * pixel.b) / 1000;
+            const int grey = LumaOf(pixel);
             greys.Row(y)[x] = !key ? grey : ColorOf(pixel) == *key ? KeyEntry : std::min(grey, KeyEntry - 1);
         }
     return greys;
@@ -62,7 +63,13 @@ std::optional<TPalette> ReadPalette(const QString& path)
 {
     if (ExtensionOf(path) == "gif") {
         const auto gif = ReadGifFile(path);
-        return gif && !gif->Frames.empty() ? std::optional(gif->Frames[0].Image.Palette()) : std::nullopt;
+        if (!gif)
+            return {};
+        const TGIFFrame& frame = gif->Frames[0];
+        TPalette palette = frame.Image.Palette();
+        if (frame.TransparentIndex >= 0) // the entry that gives way to a key colour is the one nobody sees
+            std::swap(palette[frame.TransparentIndex], palette[KeyEntry]);
+        return palette;
     }
     const auto bitmap = LoadPicture(path);
     return bitmap && bitmap->Bits() == 8 ? std::optional(bitmap->Palette()) : std::nullopt;

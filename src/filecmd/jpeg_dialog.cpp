@@ -1,25 +1,22 @@
 #include "filecmd/jpeg_dialog.h"
 
-#include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
+#include "shell/main_window.h"
+#include "shell/tips.h"
 #include "ui/balloon_tip.h"
 
 #include <QGuiApplication>
 #include <QScopeGuard>
 #include <QScreen>
 #include <QScrollArea>
+#include <QTimer>
 
 namespace kvimage
 {
 int LastQuality(const QString& setting)
 {
-    constexpr int Usual = 90;
-    try {
-        return std::clamp(RegReadInt("Application", setting, Usual), 1, 100);
-    } catch (const TConvertError&) {
-        return Usual;
-    }
+    return std::clamp(Setting("Application", setting, 90), 1, 100);
 }
 
 void KeepQuality(const QString& setting, int quality)
@@ -84,31 +81,43 @@ TForm11::TForm11(QWidget* parent, const TBitmap& picture, int dpi, int quality, 
     resize(std::max(640, screen.width() - 200), std::max(480, screen.height() - 160));
 }
 
+TJpegOptions TForm11::Options() const
+{
+    return {.Quality = TB->value(), .Dpi = DPI, .Subsampling = !CheckBox1->isChecked()};
+}
+
 void TForm11::showEvent(QShowEvent* event)
 {
     TDialog::showEvent(event);
     DoChange();
-    const int times = RegReadInt("ToolTip", "SaveJpeg", 0);
-    if (times > 2)
+    if (!IsDue("SaveJpeg"))
         return;
-    ShowBalloonTip(
-        CheckBox1, "提示信息",
-        "★选中“生成边缘较清晰的高质量 JPEG 图像”选项，\r\n可以生成边缘较清晰的高质量图像，但同时文件体\r\n"
-        "积会大大增加。\r\n★如果取消该选项，文件体积会大大减小，\r\n但图形边缘会变得模糊，比如文字边缘会变模"
-        "糊。"
-        "\r\n您可以根据实际需要，决定是不是要选中该选项。");
-    FlashWindowFrame(CheckBox1);
-    RegWriteInt("ToolTip", "SaveJpeg", times + 1);
+    QTimer::singleShot(0, this, [this] { // once it has its place
+        ShowBalloonTip(CheckBox1, "提示信息",
+                       "★选中“生成边缘较清晰的高质量 JPEG 图像”选项，\r\n"
+                       "可以生成边缘较清晰的高质量图像，但同时文件体\r\n"
+                       "积会大大增加。\r\n"
+                       "★如果取消该选项，文件体积会大大减小，\r\n"
+                       "但图形边缘会变得模糊，比如文字边缘会变模糊。\r\n"
+                       "您可以根据实际需要，决定是不是要选中该选项。");
+        FlashWindowFrame(CheckBox1);
+    });
+}
+
+void TForm11::mousePressEvent(QMouseEvent*)
+{
+    CloseBalloonTip();
 }
 
 void TForm11::DoChange()
 {
     // Of a large picture only the last position of the slider counts.
-    if (TB->isSliderDown() && qint64(Img.Width()) * Img.Height() > 480000)
+    constexpr qint64 Large = 480000;
+    if (TB->isSliderDown() && qint64(Img.Width()) * Img.Height() > Large)
         return;
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     const auto restore = qScopeGuard(QGuiApplication::restoreOverrideCursor);
-    const QByteArray file = WriteJpeg(Img, {.Quality = Quality(), .Dpi = DPI, .Subsampling = !FineEdges()});
+    const QByteArray file = WriteJpeg(Img, Options());
     Label1->setText(QString("压缩质量(文件体积 %1 KB):").arg(GetKB(file.size())));
     if (const auto decoded = ReadJpeg(file))
         Image1->setPixmap(QPixmap::fromImage(decoded->Bitmap.View()));

@@ -13,12 +13,12 @@ public:
     // The picture must outlive the dialog.
     TForm11(QWidget* parent, const TBitmap& picture, int dpi, int quality, bool exif);
 
-    int Quality() const { return SpinEdit1->Value(); }
-    bool FineEdges() const { return CheckBox1->isChecked(); }
+    TJpegOptions Options() const; // without the camera data
     bool KeepExif() const { return CheckBox2->isChecked(); }
 
 protected:
     void showEvent(QShowEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
 
 private:
     void DoChange();

@@ -15,16 +15,18 @@
 namespace kvimage
 {
 static const QStringList Units{"像素", "厘米", "英寸", "毫米"};
+constexpr double UnitsPerInch[] = {0, 2.54, 1, 25.4};
 
-static double PixelsPerUnit(int unit, int dpi)
+static bool IsPixels(int unit)
 {
-    return unit == 1 ? dpi / 2.54 : unit == 2 ? dpi : unit == 3 ? dpi / 25.4 : 1;
+    return unit < 1 || unit >= Units.size();
 }
 
 std::optional<int> LengthInPixels(const QString& text, int unit, int dpi)
 {
     try {
-        return HalfUp(StrictReal(text) * PixelsPerUnit(unit, dpi));
+        const double length = StrictReal(text);
+        return HalfUp(IsPixels(unit) ? length : length * dpi / UnitsPerInch[unit]);
     } catch (const TConvertError&) {
         return {};
     }
@@ -32,8 +34,7 @@ std::optional<int> LengthInPixels(const QString& text, int unit, int dpi)
 
 QString LengthInUnit(int pixels, int unit, int dpi)
 {
-    const double inches = double(pixels) / dpi;
-    return NumberText(unit == 1 ? inches * 2.54 : unit == 2 ? inches : unit == 3 ? inches * 25.4 : pixels);
+    return NumberText(IsPixels(unit) ? pixels : double(pixels) / dpi * UnitsPerInch[unit]);
 }
 
 static QStringList PresetFiles()
@@ -162,13 +163,15 @@ TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新
     form->addRow("背景:", background);
     Body->addLayout(form);
     QPushButton* const byTemplate = Button(this, "Button1", "根据模板创建图像(&M)...");
-    byTemplate->setVisible(FindCommand("M2Click"));
+    byTemplate->setEnabled(FindCommand("M2Click"));
     Buttons->insertWidget(0, byTemplate);
     for (QPushButton* link : {Label8, byTemplate})
         link->setFlat(true);
 
     RefNewList({});
     Show(image);
+    Edit1->setFocus();
+    Edit1->selectAll();
     for (QLineEdit* edit : {Edit1, Edit2})
         connect(edit, &QLineEdit::textChanged, this, &TfrmNew::Measure);
     connect(SpinEdit1, &TSpinEdit::Changed, this, &TfrmNew::Measure);
@@ -238,9 +241,14 @@ void TfrmNew::ChoosePicture()
 {
     const QString before = Label8->toolTip();
     const bool exists = QFileInfo(before).isFile();
-    const QString path =
-        ChooseFile(this, "背景图片", {{"All", {"gif", "jpg", "jpeg", "bmp", "png", "ico", "emf", "wmf"}}},
-                   exists ? before : QString());
+    const std::vector<TFileType> types{{"All", {"gif", "jpg", "jpeg", "bmp", "ico", "emf", "wmf"}},
+                                       {"GIF Image", {"gif"}},
+                                       {"JPEG Image File", {"jpg"}},
+                                       {"JPEG Image File", {"jpeg"}},
+                                       {"Bitmaps", {"bmp"}},
+                                       {"Enhanced Metafiles", {"emf"}},
+                                       {"Metafiles", {"wmf"}}};
+    const QString path = ChooseFile(this, "背景图片", types, exists ? before : QString());
     if (!path.isEmpty())
         Label8->setToolTip(path);
     else if (!exists)

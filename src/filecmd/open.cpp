@@ -5,11 +5,10 @@
 #include "filecmd/documents.h"
 #include "filecmd/file_dialog.h"
 #include "filecmd/jpeg_dialog.h"
+#include "filecmd/preview.h"
 #include "filecmd/recent_files.h"
 #include "formats/layered_files.h"
-#include "platform/bmp.h"
 #include "platform/files.h"
-#include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 
@@ -28,6 +27,15 @@ static std::vector<TExifItem> ItemsOf(const TPictureFile& file)
     return items;
 }
 
+// The depth decides whether the document gets a clear background, and how a BMP file is saved again.
+static void SetDepth(TPictureFile& file)
+{
+    if (file.Indexed && file.Format == "png")
+        file.Bitmap = OnWhite(std::move(file.Bitmap));
+    else if (file.Format != "bmp" && file.Bitmap.Bits() != 32)
+        file.Bitmap.SetBits(file.Indexed && file.Format == "tiff" ? 32 : 24);
+}
+
 static bool LoadPictureFile(TForm2& document, const QString& path)
 {
     auto chosen = ReadChosenPicture(&document.Main, path);
@@ -38,15 +46,13 @@ static bool LoadPictureFile(TForm2& document, const QString& path)
     if (chosen->Number > 0)
         document.setWindowTitle(
             QString("未命名 (%1 中的第%2幅图像)").arg(name, QString::number(chosen->Number)));
-    if (file.Format != "bmp" && file.Bitmap.Bits() != 32)
-        file.Bitmap.SetBits(file.Indexed && file.Format == "tiff" ? 32 : 24);
-    OpaqueIfUnused(file.Bitmap);
+    document.ExifItems = ItemsOf(file);
     TqzImageVcl& img = *document.qzImg;
-    if (!img.AssignBitmap(Upright(std::move(file.Bitmap), file.Orientation)))
+    img.PicDPI = file.Dpi < 10 ? ScreenDpi() : file.Dpi;
+    SetDepth(file);
+    if (!img.AssignBitmap(AsSeen(std::move(file))))
         return false;
     img.Layers[0].nName = name;
-    img.PicDPI = file.Dpi < 10 ? ScreenDpi() : file.Dpi;
-    document.ExifItems = ItemsOf(file);
     return true;
 }
 
@@ -57,10 +63,8 @@ static bool LoadFile(TForm2& document, const QString& path)
     if (kind == "kvl")
         return LoadkvlFile(img, path);
     if (kind == "qzl")
-        return IniReadInt("Application", "SaveProc", 1, ContentRootPath() + "qzimage.ini") != 0
-                   ? LoadqzlFile1(img, path)
-                   : LoadqzlFile(img, path);
-    if (QStringList{"gif", "wmf", "emf", "ico"}.contains(kind)) {
+        return UsualQzlPair() ? LoadqzlFile1(img, path) : LoadqzlFile(img, path);
+    if (QStringList{"gif", "wmf", "emf", "ico"}.contains(kind) || (kind == "bmp" && !isBmpfile(path))) {
         if (!img.LoadPicture(path))
             return false;
         img.jpgjl = uint8_t(LastQuality("JPEGCompress"));
@@ -87,7 +91,8 @@ bool TForm1::OpenFile(const QString& filename)
         return LoadFile(made, path);
     });
     if (!document)
-        return fail("打开文件 " + path + " 出错！");
+        return fail(ExtensionOf(path) == "qzl" && UsualQzlPair() ? "打开文件出错！"
+                                                                 : "打开文件 " + path + " 出错！");
     AddFileHistory(*this, path);
     return true;
 }

@@ -1,23 +1,17 @@
 #pragma once
 // What the file dialogs show of a file before it is opened.
 
-#include "platform/bitmap.h"
-
-#include <optional>
+#include "formats/thumbnail.h"
+#include "platform/pictures.h"
 
 namespace kvimage
 {
-struct TPreview
-{
-    TBitmap Picture; // at most as large as the box
-    TSize Size;      // of the whole picture
-};
-// Nothing when the file cannot be read or has no preview.
+// At most as large as the box. Nothing when the file cannot be read or has no preview.
 std::optional<TPreview> PreviewOf(const QString& path, TSize box);
 
-// The small picture that a layered document carries, and the size of its canvas.
-std::optional<TPreview> ReadqzlZoom(const QString& path);
-
-// The size that fits into the box and keeps the proportions.
+// The picture of a file upright, and opaque where its alpha means nothing.
+TBitmap AsSeen(TPictureFile file);
+// The size that fills the box and keeps the proportions, and a picture brought to it.
 TSize Fitted(TSize picture, TSize box);
+TBitmap FittedOnWhite(TBitmap picture, TSize box);
 }

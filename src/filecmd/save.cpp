@@ -13,7 +13,6 @@
 #include "platform/ico.h"
 #include "platform/metafile.h"
 #include "platform/pictures.h"
-#include "platform/settings.h"
 #include "platform/texts.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
@@ -32,8 +31,8 @@ struct TSaveJob
 {
     TForm1& Main;
     TForm2& Document;
-    QString Path; // the writer may choose another name
-    bool SaveAs;  // asks for what a plain save remembers
+    QString Path = {};   // the writer may choose another name
+    bool SaveAs = false; // asks for what a plain save remembers
     QString Error = "保存图像失败！";
 
     TqzImageVcl& Image() const { return *Document.qzImg; }
@@ -56,8 +55,7 @@ TWrite Kvl(TSaveJob& job)
 
 TWrite Qzl(TSaveJob& job)
 {
-    const bool newer = IniReadInt("Application", "SaveProc", 1, ContentRootPath() + "qzimage.ini") != 0;
-    return [&job, save = newer ? SaveToqzlFile2 : SaveToqzlFile] {
+    return [&job, save = UsualQzlPair() ? SaveToqzlFile2 : SaveToqzlFile] {
         return save(job.Image(), job.Path, {}, {}, {}, {});
     };
 }
@@ -81,15 +79,17 @@ TWrite Bmp(TSaveJob& job)
 // The camera data as it goes into a file that this program writes.
 QByteArray App1Of(TForm2& document, const QString& software)
 {
-    constexpr uint16_t LuminanceTable = 20624, ChrominanceTable = 20625, TextType = 2;
+    constexpr uint16_t LuminanceTable = 20624, ChrominanceTable = 20625, TextType = 2, FractionType = 5;
+    constexpr char Inches = 2;
     std::vector<TExifItem> items;
     for (TExifItem& item : document.ExifItems) {
         if (item.Id == exXResolution || item.Id == exYResolution) {
             const quint32 fraction[] = {qToLittleEndian(quint32(document.qzImg->PicDPI)),
                                         qToLittleEndian(quint32(1))};
+            item.Type = FractionType;
             item.Value = QByteArray(reinterpret_cast<const char*>(fraction), sizeof fraction);
         } else if (item.Id == exResolutionUnit) {
-            item.Value[0] = 2;
+            item.Value[0] = Inches;
         }
         if (item.Id != LuminanceTable && item.Id != ChrominanceTable && item.Id != exSoftware)
             items.push_back(item);
@@ -103,6 +103,7 @@ bool WriteUnderSomeName(TSaveJob& job, const QByteArray& content)
 {
     if (Replace(job.Path, content))
         return true;
+    job.Error = "保存文件失败！";
     const QString name = job.Path.chopped(QFileInfo(job.Path).suffix().size() + 1);
     const auto numbered = [&](int number) { return name + '(' + QString::number(number) + ").jpg"; };
     int number = 1;
@@ -123,13 +124,13 @@ TWrite Jpeg(TSaveJob& job)
                    !job.Document.ExifItems.empty());
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
-    job.Error = "保存文件失败！";
-    TJpegOptions options{.Quality = dialog.Quality(), .Dpi = img.PicDPI, .Subsampling = !dialog.FineEdges()};
+    TJpegOptions options = dialog.Options();
     if (dialog.KeepExif())
         options.App1 = App1Of(job.Document, job.Main.windowTitle());
     KeepQuality("JPEGCompress1", options.Quality);
     return [&job, options, picture = std::move(picture)] {
-        if (!WriteUnderSomeName(job, WriteJpeg(picture, options)))
+        const QByteArray file = WriteJpeg(picture, options);
+        if (!(options.App1.isEmpty() ? Replace(job.Path, file) : WriteUnderSomeName(job, file)))
             return false;
         job.Image().jpgjl = uint8_t(options.Quality);
         return true;
@@ -139,17 +140,14 @@ TWrite Jpeg(TSaveJob& job)
 TWrite Gif(TSaveJob& job)
 {
     TqzImageVcl& img = job.Image();
-    TBitmap picture = OnBackground(img);
-    const bool transparent = img.BackType == 0;
-    const TColor key = transparent ? MarkClearPlaces(img, picture) : img.backColor;
-    TForm12 dialog(&job.Main, picture, job.Document.windowTitle(), key, transparent);
+    const TBitmap picture = OnBackground(img);
+    TForm12 dialog(&job.Main, picture, FileOf(job.Document), img.backColor, img.BackType == 0);
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
+    job.Error = "保存GIF文件出错：\r\n无法写入文件 " + job.Path;
     return [&job, gif = dialog.Gif(), transparent = dialog.Transparent()] {
-        if (!Replace(job.Path, WriteGif(gif))) {
-            job.Error = "保存GIF文件出错：\r\n" + job.Path;
+        if (!Replace(job.Path, WriteGif(gif)))
             return false;
-        }
         job.Image().gifPal = std::make_shared<const TGIFImage>(gif);
         job.Image().gifTM = transparent;
         return true;
@@ -225,51 +223,58 @@ TForm1::TSaved Run(TSaveJob& job)
     } catch (const std::exception& error) {
         qWarning("%s", error.what());
     }
-    if (!written) {
+    if (!written)
         ShowMessage(&job.Main, job.Error, QMessageBox::Critical);
-        return TForm1::Failed;
-    }
-    job.Document.docchanged = false;
-    return TForm1::Written;
+    return written ? TForm1::Written : TForm1::Failed;
 }
 
-// Asks for the name. Without a known extension the layers are kept.
-TForm1::TSaved SaveUnderName(TForm1& main, TForm2& document, const QString& wanted)
+// Asks for the name first. Without a known extension the layers are kept.
+TForm1::TSaved RunUnderNewName(TSaveJob& job, const QString& wanted)
 {
-    TFileDialog dialog(&main, "另存为", SaveTypes(), QFileDialog::AcceptSave);
-    const QString caption = document.windowTitle(), extension = wanted.isEmpty() ? "kvl" : wanted;
-    dialog.SetFileName(FileOf(document).isEmpty() ? caption + '.' + extension
-                                                  : WithExtension(caption, extension));
+    TFileDialog dialog(&job.Main, "另存为", SaveTypes(), QFileDialog::AcceptSave);
+    const QString caption = job.Document.windowTitle(), extension = wanted.isEmpty() ? "kvl" : wanted;
+    dialog.SetFileName(FileOf(job.Document).isEmpty() ? caption + '.' + extension
+                                                      : WithExtension(caption, extension));
     if (ShowDialog(dialog) != QDialog::Accepted)
         return TForm1::Cancelled;
-    TSaveJob job{main, document, dialog.FileName(), true};
+    job.Path = dialog.FileName();
+    job.SaveAs = true;
     const TForm1::TSaved saved = Run(job);
     if (saved == TForm1::Written) {
-        document.setWindowTitle(job.Path);
-        AddFileHistory(main, job.Path);
-        if (const QAction* item = main.Item("kvl1"); item && ExtensionOf(job.Path) == "kvl")
-            ShowMenuTip(main, *item);
+        AddFileHistory(job.Main, job.Path);
+        if (ExtensionOf(job.Path) == "kvl")
+            ShowMenuTip(job.Main, *job.Main.Item("kvl1"));
     }
     return saved;
 }
 
 TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
 {
+    main.BeforeCommand();
     TForm108 format(&main);
     if (ShowDialog(format) != QDialog::Accepted)
         return TForm1::Cancelled;
     const bool other = format.Extension().isEmpty();
-    return SaveUnderName(main, document, other ? ExtensionOf(FileOf(document)) : format.Extension());
+    TSaveJob job{main, document};
+    const TForm1::TSaved saved =
+        RunUnderNewName(job, other ? ExtensionOf(FileOf(document)) : format.Extension());
+    if (saved == TForm1::Written) {
+        document.setWindowTitle(job.Path);
+        document.docchanged = false;
+    }
+    return saved;
 }
 }
 
 TForm1::TSaved TForm1::SaveDocument(TForm2& document)
 {
-    const QString path = FileOf(document);
-    if (path.isEmpty())
+    TSaveJob job{*this, document, FileOf(document)};
+    if (job.Path.isEmpty())
         return SaveAs(*this, document);
-    TSaveJob job{*this, document, path, false};
-    return Run(job);
+    const TSaved saved = Run(job);
+    if (saved == Written)
+        document.docchanged = false;
+    return saved;
 }
 
 static void S1Click(TForm1& main)
@@ -280,7 +285,6 @@ static void S1Click(TForm1& main)
 
 static void A2Click(TForm1& main)
 {
-    main.BeforeCommand();
     if (TForm2* document = main.ActiveDocument())
         SaveAs(main, *document);
 }
@@ -294,11 +298,8 @@ static void kvl1Click(TForm1& main)
     main.BeforeCommand();
     const std::vector<TFileType> types = SaveTypes();
     const auto item = main.PopupMenu("N372")->actions().indexOf(CommandSender());
-    const QString caption = document->windowTitle();
-    const bool changed = document->docchanged;
-    SaveUnderName(main, *document, types[item < qsizetype(types.size()) ? item : 0].Extensions.front());
-    document->setWindowTitle(caption);
-    document->docchanged = changed;
+    TSaveJob job{main, *document};
+    RunUnderNewName(job, types[std::size_t(item) < types.size() ? item : 0].Extensions.front());
 }
 
 static void AddFormatItems(TForm1& main)

@@ -2,23 +2,21 @@
 // The effect bitmaps that a layered document stores, in the order of the file.
 
 #include "formats/layer_record.h"
-#include "layerstyle/layer_style.h"
 
 struct TEffectStream
 {
-    bool TqzLayer::*on;
-    TBitmap TqzLayer::*bitmap;
+    bool TLayerStyleSet::*on;
+    TBitmap TLayerStyleSet::*bitmap;
     uint32_t TStored::*length;
-    bool (*rebuild)(TqzImageVcl& img, int index);
+    bool grey = true; // a plane that follows from the layer, not a picture of its own
 };
 
 inline constexpr TEffectStream EffectStreams[] = {
-    {&TqzLayer::nProjection, &TqzLayer::nProjectionBmp, &TStored::nProjection, RefLayerProjection},
-    {&TqzLayer::nInnerProjection, &TqzLayer::nInnerProjectionBmp, &TStored::nInnerProjection,
-     RefLayerInnerProjection},
-    {&TqzLayer::nInnerLight, &TqzLayer::nInnerLightBmp, &TStored::nInnerLight, RefLayerInnerLight},
-    {&TqzLayer::nOutLight, &TqzLayer::nOutLightBmp, &TStored::nOutLight, RefLayerOutLight},
-    {&TqzLayer::nInnerBevel, &TqzLayer::nInnerBevelBmp, &TStored::nInnerBevel, RefLayerInnerBevel},
-    {&TqzLayer::nDrawFrame, &TqzLayer::nDrawFrameBmp, &TStored::nDrawFrame, RefLayerDrawFrame},
-    {&TqzLayer::nDesignAdd, &TqzLayer::nDesignBmp, &TStored::nDesign, nullptr}, // a picture of its own
+    {&TqzLayer::nProjection, &TqzLayer::nProjectionBmp, &TStored::nProjection},
+    {&TqzLayer::nInnerProjection, &TqzLayer::nInnerProjectionBmp, &TStored::nInnerProjection},
+    {&TqzLayer::nInnerLight, &TqzLayer::nInnerLightBmp, &TStored::nInnerLight},
+    {&TqzLayer::nOutLight, &TqzLayer::nOutLightBmp, &TStored::nOutLight},
+    {&TqzLayer::nInnerBevel, &TqzLayer::nInnerBevelBmp, &TStored::nInnerBevel},
+    {&TqzLayer::nDrawFrame, &TqzLayer::nDrawFrameBmp, &TStored::nDrawFrame},
+    {&TqzLayer::nDesignAdd, &TqzLayer::nDesignBmp, &TStored::nDesign, false},
 };

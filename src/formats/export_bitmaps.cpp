@@ -1,6 +1,8 @@
 #include "formats/export_bitmaps.h"
 
+#include "model/channels.h"
 #include "model/selection.h"
+#include "raster/planes.h"
 
 namespace
 {
@@ -14,14 +16,7 @@ bool OutLayerBitmap(const TqzImageVcl& img, int index, TColor, TBitmap& bmp)
 {
     return Attempt([&] {
         const TqzLayer& layer = img.Layers[index];
-        TBitmap out = TBitmap::Raw(layer.Width(), layer.Height(), 32);
-        for (int y = 0; y < out.Height(); ++y) {
-            const TPixel* const colors = layer.Data.Pixels(y);
-            const uint8_t* const alpha = layer.mark8.Row(y);
-            for (int x = 0; x < out.Width(); ++x)
-                out.Pixels32(y)[x] = {colors[x].b, colors[x].g, colors[x].r, alpha[x]};
-        }
-        bmp = std::move(out);
+        bmp = Joined(layer.Data, layer.mark8, img.Threads());
         return true;
     });
 }
@@ -35,10 +30,7 @@ bool OutHD8bitBitmap(TqzImageVcl& img, TBitmap& bmp)
         BmpTo24bitEx(flat, clWhite);
         TBitmap out = TBitmap::Raw(flat.Width(), flat.Height(), 8);
         for (int y = 0; y < out.Height(); ++y)
-            for (int x = 0; x < out.Width(); ++x) {
-                const TPixel p = flat.Pixel(x, y);
-                out.Row(y)[x] = uint8_t((299 * p.r + 587 * p.g + 114 * p.b) / 1000);
-            }
+            std::transform(flat.Pixels(y), flat.Pixels(y) + flat.Width(), out.Row(y), LumaOf);
         bmp = std::move(out);
         return true;
     });
@@ -57,11 +49,9 @@ bool outLayerSelBitmap(const TqzImageVcl& img, int index, TBitmap& Bmp)
             return false;
         TBitmap out = TBitmap::Raw(box.Width(), box.Height(), 32);
         for (int y = box.top; y < box.bottom; ++y)
-            for (int x = box.left; x < box.right; ++x) {
-                const TPixel p = layer.Data.Pixel(x, y);
-                out.Pixels32(y - box.top)[x - box.left] = {
-                    p.b, p.g, p.r, Weighted(layer.mark8.Row(y)[x], sel.nRgn.Row(y - dy)[x - dx])};
-            }
+            for (int x = box.left; x < box.right; ++x)
+                out.Pixels32(y - box.top)[x - box.left] = WithAlpha(
+                    layer.Data.Pixel(x, y), Weighted(layer.mark8.Row(y)[x], sel.nRgn.Row(y - dy)[x - dx]));
         Bmp = std::move(out);
         return true;
     });
@@ -87,8 +77,7 @@ bool outSelBitmap(TqzImageVcl& img, TBitmap& Bmp)
                 const int selected = mask.Row(y)[x];
                 const TPixel32 p = flat.Pixels32(y)[x];
                 out.Pixels32(y - box.top)[x - box.left] =
-                    selected ? TPixel32{p.b, p.g, p.r, Weighted(p.a, selected)}
-                             : TPixel32{back.b, back.g, back.r, 0};
+                    selected ? WithAlpha(WithoutAlpha(p), Weighted(p.a, selected)) : WithAlpha(back, 0);
             }
         Bmp = std::move(out);
         return true;

@@ -4,6 +4,18 @@
 #include "model/document.h"
 #include "platform/texts.h"
 
+#include <string_view>
+
+enum TThumbnailKind : uint8_t
+{
+    tkNone,
+    tkBmp,
+    tkJpeg,
+    tkWmf,
+    tkEmf,
+    tkIcon
+};
+
 // The first bytes of every .kvl and .qzl file. A text is its length in one byte, then the text in the old
 // encoding.
 struct TFileHeader
@@ -16,16 +28,21 @@ struct TFileHeader
     uint8_t BackType, reserved3[3];
     TColor backColor;
     uint8_t LayerCount, CurrID;
-    uint8_t thumbkind, reserved4; // 2: a JPEG file
+    TThumbnailKind thumbkind;
+    uint8_t reserved4;
     uint32_t thumboffset, thumblength, layeroffset;
     char title[31], writer[21], company[31], memo[101];
     int32_t PicDPI, CKLineCnt;
     TGuide CKLines[101];
     uint8_t HideCKLines, LockCKLines, reserved5[2];
+
+    bool Is(std::string_view format) const { return format == std::string_view(magic, sizeof magic); }
 };
 static_assert(sizeof(TFileHeader) == 1044 && offsetof(TFileHeader, title) == 40 &&
               offsetof(TFileHeader, PicDPI) == 224 && offsetof(TFileHeader, HideCKLines) == 1040);
 
+// Their number is one byte of the head.
+constexpr int MaxStoredLayers = 255;
 // The length of a stream has 32 bits, a pixel takes 4 bytes in it.
 constexpr int64_t MaxPixels = (1 << 30) - 1024;
 

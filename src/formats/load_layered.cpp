@@ -4,14 +4,13 @@
 #include "formats/layered_files.h"
 #include "formats/selection_file.h"
 #include "formats/streams.h"
+#include "layerstyle/layer_style.h"
 #include "platform/numbers.h"
 #include "raster/text_drawing.h"
 #include "text3d/text_layers.h"
 
 #include <QDateTime>
 #include <QFileInfo>
-
-#include <cstring>
 
 namespace
 {
@@ -54,7 +53,8 @@ void ReadHeader(TqzImageVcl& img, const TFileHeader& header, const TFormat& form
         img.nfilememo = AnsiOf(header.memo);
     }
     if (format.guides) {
-        img.PicDPI = header.PicDPI;
+        if (header.PicDPI > 0)
+            img.PicDPI = header.PicDPI;
         img.CKLines.assign(header.CKLines,
                            header.CKLines + Clamp(header.CKLineCnt, 0, int(std::size(header.CKLines))));
         img.HideCKLines = header.HideCKLines;
@@ -89,7 +89,7 @@ public:
         for (const TEffectStream& effect : EffectStreams) {
             if (layer.*effect.on) {
                 const QByteArray& stream = Stream(stored.*effect.length);
-                layer.*effect.bitmap = effect.rebuild ? ReadGreyPlane(stream) : ReadPicture(stream);
+                layer.*effect.bitmap = effect.grey ? ReadGreyPlane(stream) : ReadPicture(stream);
             }
         }
         if (layer.nDesignBmp.Bits() != 32)
@@ -127,12 +127,9 @@ private:
 
 bool SameSizes(const TLayerStyleSet& a, const TLayerStyleSet& b)
 {
-    constexpr TBitmap TLayerStyleSet::*bitmaps[] = {
-        &TLayerStyleSet::nProjectionBmp, &TLayerStyleSet::nInnerProjectionBmp,
-        &TLayerStyleSet::nOutLightBmp,   &TLayerStyleSet::nInnerLightBmp,
-        &TLayerStyleSet::nInnerBevelBmp, &TLayerStyleSet::nDrawFrameBmp};
-    return std::all_of(std::begin(bitmaps), std::end(bitmaps),
-                       [&](auto bitmap) { return (a.*bitmap).SameSize(b.*bitmap); });
+    return std::ranges::all_of(EffectStreams, [&](const TEffectStream& effect) {
+        return (a.*effect.bitmap).SameSize(b.*effect.bitmap);
+    });
 }
 
 // Stored effects belong to the letters as they were drawn: in another font, or by another program whose
@@ -189,7 +186,7 @@ bool LoadKvl(TqzImageVcl& img, const QString& filename, int newest,
     return Readable([&] {
         TInput file(filename);
         const auto header = file.Read<TFileHeader>();
-        Require(std::memcmp(header.magic, "KVL", 3) == 0);
+        Require(header.Is("KVL"));
         const auto format = std::find_if(std::begin(KvlFormats), std::end(KvlFormats),
                                          [&](const TFormat& f) { return f.version == header.version; });
         if (format == std::end(KvlFormats) || format->version > newest) {
@@ -205,7 +202,7 @@ std::unique_ptr<TqzImageVcl> ReadQzl(const TqzImageVcl& img, const QString& file
 {
     TInput file(filename);
     const auto header = file.Read<TFileHeader>();
-    Require(std::memcmp(header.magic, "QZL", 3) == 0 && header.version == QzlFormat.version);
+    Require(header.Is("QZL") && header.version == QzlFormat.version);
     return ReadDocument(img, file, header, QzlFormat, false);
 }
 }
@@ -258,7 +255,7 @@ bool AddLayerFromqzlFile(TqzImageVcl& img, const QString& filename)
 {
     return Readable([&] {
         const auto added = ReadQzl(img, filename);
-        if (img.LayerCount + added->LayerCount > 255)
+        if (img.LayerCount + added->LayerCount > MaxStoredLayers)
             return false;
         std::move(added->Layers, added->Layers + added->LayerCount, img.Layers + img.LayerCount);
         img.LayerCount += added->LayerCount;

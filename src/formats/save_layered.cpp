@@ -163,43 +163,52 @@ private:
     }
 };
 
+bool FitsAFile(const TqzImageVcl& img)
+{
+    return img.LayerCount >= 1 && img.LayerCount <= MaxStoredLayers &&
+           int64_t(img.PicWidth) * img.PicHeight <= MaxPixels &&
+           std::all_of(img.Layers, img.Layers + img.LayerCount, [](const TqzLayer& layer) {
+               return int64_t(layer.Width()) * layer.Height() <= MaxPixels;
+           });
+}
+
+TFileHeader HeaderOf(const TqzImageVcl& img, const TFormat& format, const TTexts& texts, uint32_t thumblength)
+{
+    TFileHeader header{};
+    std::copy_n(format.magic, 3, header.magic);
+    header.version = uint16_t(format.version);
+    header.PicWidth = img.PicWidth;
+    header.PicHeight = img.PicHeight;
+    header.BackType = img.BackType;
+    header.backColor = img.backColor;
+    header.LayerCount = uint8_t(img.LayerCount);
+    header.CurrID = uint8_t(img.CurrID);
+    header.thumbkind = tkJpeg;
+    header.thumboffset = sizeof header;
+    header.thumblength = thumblength;
+    header.layeroffset = header.thumboffset + thumblength;
+    SetAnsi(header.title, texts.title);
+    SetAnsi(header.writer, texts.writer);
+    SetAnsi(header.company, texts.company);
+    SetAnsi(header.memo, texts.memo);
+    if (format.full) {
+        header.PicDPI = img.PicDPI;
+        header.CKLineCnt = int(std::min(img.CKLines.size(), std::size(header.CKLines)));
+        std::copy_n(img.CKLines.begin(), header.CKLineCnt, header.CKLines);
+        header.HideCKLines = img.HideCKLines;
+        header.LockCKLines = img.LockCKLines;
+    }
+    return header;
+}
+
 bool Save(const TqzImageVcl& img, const QString& filename, const TFormat& format, const TTexts& texts)
 {
-    // The number of layers is one byte of the file.
-    if (img.LayerCount < 1 || img.LayerCount > 255 || int64_t(img.PicWidth) * img.PicHeight > MaxPixels ||
-        std::any_of(img.Layers, img.Layers + img.LayerCount, [](const TqzLayer& layer) {
-            return int64_t(layer.Width()) * layer.Height() > MaxPixels;
-        }))
+    if (!FitsAFile(img))
         return false;
     return Attempt([&] {
         const QByteArray thumbnail = Thumbnail(img, format);
-        if (thumbnail.isEmpty())
-            return false;
-        TFileHeader header{};
-        std::copy_n(format.magic, 3, header.magic);
-        header.version = uint16_t(format.version);
-        header.PicWidth = img.PicWidth;
-        header.PicHeight = img.PicHeight;
-        header.BackType = img.BackType;
-        header.backColor = img.backColor;
-        header.LayerCount = uint8_t(img.LayerCount);
-        header.CurrID = uint8_t(img.CurrID);
-        header.thumbkind = 2;
-        header.thumboffset = sizeof header;
-        header.thumblength = uint32_t(thumbnail.size());
-        header.layeroffset = header.thumboffset + header.thumblength;
-        SetAnsi(header.title, texts.title);
-        SetAnsi(header.writer, texts.writer);
-        SetAnsi(header.company, texts.company);
-        SetAnsi(header.memo, texts.memo);
-        if (format.full) {
-            header.PicDPI = img.PicDPI;
-            header.CKLineCnt = int(std::min(img.CKLines.size(), std::size(header.CKLines)));
-            std::copy_n(img.CKLines.begin(), header.CKLineCnt, header.CKLines);
-            header.HideCKLines = img.HideCKLines;
-            header.LockCKLines = img.LockCKLines;
-        }
-        return ReplaceFile(filename, [&](QIODevice& file) {
+        const TFileHeader header = HeaderOf(img, format, texts, uint32_t(thumbnail.size()));
+        return !thumbnail.isEmpty() && ReplaceFile(filename, [&](QIODevice& file) {
             TLayeredWriter writer(img, format, file);
             return Put(file, &header, sizeof header) && file.write(thumbnail) == thumbnail.size() &&
                    std::all_of(img.Layers, img.Layers + img.LayerCount,

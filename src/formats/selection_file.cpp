@@ -32,11 +32,10 @@ template <class T> void Append(QByteArray& bytes, const T& value)
     bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
 }
 
-// Numbers of a file added up; what lies far from any picture is no selection.
-TPoint Moved(TPoint point, int64_t dx, int64_t dy)
+// What lies far from any picture is no selection.
+TPoint Near(int64_t x, int64_t y)
 {
     constexpr int64_t Far = 1 << 24;
-    const int64_t x = point.x + dx, y = point.y + dy;
     Require(std::abs(x) <= Far && std::abs(y) <= Far);
     return {int32_t(x), int32_t(y)};
 }
@@ -76,10 +75,13 @@ TSelRgn ReadSelection(const TqzImageVcl& img, const QByteArray& stream)
 
     const TSelRgn& old = img.SelRgn;
     const TqzLayer& layer = img.Layers[img.CurrID];
-    const int64_t dx = int64_t(head.Lx) - layer.lx, dy = int64_t(head.Ly) - layer.ly;
+    const TPoint origin = Near(head.Lx, head.Ly);
+    const auto onlayer = [&](TPoint p) {
+        return Near(int64_t(p.x) + origin.x - layer.lx, int64_t(p.y) + origin.y - layer.ly);
+    };
     TSelRgn sel;
-    sel.Lx = head.Lx;
-    sel.Ly = head.Ly;
+    sel.Lx = origin.x;
+    sel.Ly = origin.y;
     sel.nType = uint8_t(head.kind);
     sel.nSeled = true;
     sel.nOptimize = old.nOptimize;
@@ -87,14 +89,13 @@ TSelRgn ReadSelection(const TqzImageVcl& img, const QByteArray& stream)
     sel.nX1 = old.nX1;
     sel.nY1 = old.nY1;
     if (head.kind == skMask) {
-        Moved({head.Lx, head.Ly}, 0, 0);
         sel.nRgnPts = old.nRgnPts;
         sel.nRgn = ReadGreyPlane(stream.sliced(at));
         Require(!sel.nRgn.Empty());
     } else if (head.kind <= skEllipse) {
         TBox box;
         take(&box, sizeof box);
-        sel.nRgnPts = {Moved(box.first, dx, dy), Moved(box.second, dx, dy)};
+        sel.nRgnPts = {onlayer(box.first), onlayer(box.second)};
         sel.nX1 = box.nX1;
         sel.nY1 = box.nY1;
     } else {
@@ -102,7 +103,7 @@ TSelRgn ReadSelection(const TqzImageVcl& img, const QByteArray& stream)
         sel.nRgnPts.resize(head.count);
         take(sel.nRgnPts.data(), head.count * sizeof(TPoint));
         for (TPoint& point : sel.nRgnPts)
-            point = Moved(point, dx, dy);
+            point = onlayer(point);
     }
     if (head.kind == skRect)
         BuildRectangle(img, sel);

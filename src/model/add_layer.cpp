@@ -1,75 +1,76 @@
+#include "model/channels.h"
 #include "model/document.h"
+#include "platform/bmp.h"
 #include "platform/gif.h"
-#include "platform/numbers.h"
 #include "platform/pictures.h"
 #include "platform/rex.h"
+#include "raster/planes.h"
 
 #include <QFileInfo>
 
-#include <new>
-
 namespace
 {
-struct TPlanes
+struct TLayerPlanes
 {
     TkvBitmapEx Data, mark8;
 };
 
 // Any bitmap as the planes of a layer: only 32 bits bring an alpha.
-TPlanes PlanesOf(const TBitmap& bmp)
+TLayerPlanes PlanesOf(const TBitmap& bmp)
 {
+    const int width = bmp.Width(), height = bmp.Height();
+    TBitmap alpha = TBitmap::Raw(width, height, 8);
     if (bmp.Bits() != 32) {
         TBitmap colors = bmp;
         colors.SetBits(24);
-        TBitmap alpha = TBitmap::Raw(bmp.Width(), bmp.Height(), 8);
         alpha.Fill(255);
         return {std::move(colors), std::move(alpha)};
     }
-    TBitmap colors = TBitmap::Raw(bmp.Width(), bmp.Height(), 24),
-            alpha = TBitmap::Raw(bmp.Width(), bmp.Height(), 8);
-    for (int y = 0; y < bmp.Height(); ++y) {
-        const TPixel32* const source = bmp.Pixels32(y);
-        TPixel* const pixels = colors.Pixels(y);
-        uint8_t* const mark = alpha.Row(y);
-        for (int x = 0; x < bmp.Width(); ++x) {
-            pixels[x] = {source[x].b, source[x].g, source[x].r};
-            mark[x] = source[x].a;
-        }
-    }
+    TBitmap colors = TBitmap::Raw(width, height);
+    for (int y = 0; y < height; ++y)
+        SplitRow(bmp.Pixels32(y), colors.Pixels(y), alpha.Row(y), width);
     return {std::move(colors), std::move(alpha)};
 }
 
-// The first picture over the background colour. A transparent GIF is clear where it shows the ground, not
-// where it has painted the same colour.
-TPlanes PlanesOf(const TGIFImage& gif)
+// The first picture over the background colour. A transparent GIF is clear wherever it has that colour,
+// painted or not.
+TLayerPlanes PlanesOf(const TGIFImage& gif)
 {
     TBitmap colors(gif.Width, gif.Height, 24);
     colors.FillColor(gif.BackgroundColor);
     gif.Draw(colors, 0, 0);
-    TBitmap other = colors;
-    if (gif.IsTransparent()) {
-        other.FillColor(gif.BackgroundColor ^ clWhite);
-        gif.Draw(other, 0, 0);
-    }
     TBitmap alpha = TBitmap::Raw(gif.Width, gif.Height, 8);
+    const TPixel ground = PixelOf(gif.BackgroundColor);
+    const bool transparent = gif.IsTransparent();
     for (int y = 0; y < gif.Height; ++y)
         for (int x = 0; x < gif.Width; ++x)
-            alpha.Row(y)[x] = colors.Pixel(x, y) == other.Pixel(x, y) ? 255 : 0;
+            alpha.Row(y)[x] = transparent && colors.Pixel(x, y) == ground ? 0 : 255;
     return {std::move(colors), std::move(alpha)};
 }
 
-// Any picture file but a GIF, on its way into a layer: only some kinds bring their alpha.
+void SetPlanes(TqzLayer& layer, TLayerPlanes planes)
+{
+    layer.Data = std::move(planes.Data);
+    layer.mark8 = std::move(planes.mark8);
+}
+
+// Any picture file but a GIF, on its way into a layer. Its extension says whether it is turned upright and
+// whether it brings its alpha.
 std::optional<TBitmap> LayerPicture(const QString& filename)
 {
     const QString kind = QFileInfo(filename).suffix().toLower();
     if (kind == "rex")
         return ReadRex(filename);
-    TBitmap bitmap;
-    if (QStringList{"png", "tif", "tiff", "jpg"}.contains(kind) && LoadImageFile(filename, bitmap))
-        return bitmap;
-    auto picture = ::LoadPicture(filename);
-    if (picture && kind == "ico")
-        picture = OnWhite(std::move(*picture));
+    TBitmap picture;
+    if (QStringList{"png", "tif", "tiff", "jpg"}.contains(kind))
+        LoadImageFile(filename, picture);
+    else
+        picture = ::LoadPicture(filename).value_or(TBitmap());
+    if (picture.Empty())
+        return {};
+    OpaqueIfUnused(picture);
+    if (QStringList{"jpeg", "ico", "wmf", "emf"}.contains(kind))
+        return OnWhite(std::move(picture));
     return picture;
 }
 
@@ -84,14 +85,13 @@ QString NameForNewLayer(const TqzImageVcl& img)
     return name(number);
 }
 
-bool Append(TqzImageVcl& img, TPlanes planes)
+bool Append(TqzImageVcl& img, TLayerPlanes planes)
 {
     if (img.LayerCount >= MaxLayers || planes.Data.Empty())
         return false;
     TqzLayer layer;
     layer.nName = NameForNewLayer(img);
-    layer.Data = std::move(planes.Data);
-    layer.mark8 = std::move(planes.mark8);
+    SetPlanes(layer, std::move(planes));
     img.Layers[img.LayerCount] = std::move(layer);
     img.CurrID = img.LayerCount++;
     img.CanDraw = true;
@@ -110,6 +110,11 @@ bool PlaceNewest(TqzImageVcl& img, int index)
 bool TqzImageVcl::AddLayerFromBitmap(const TBitmap& bmp)
 {
     return Attempt([&] { return Append(*this, PlanesOf(bmp)); });
+}
+
+bool TqzImageVcl::AddLayerFromPicture(const TBitmap& Pic)
+{
+    return Attempt([&] { return AddLayerFromBitmap(OnWhite(Pic)); });
 }
 
 bool TqzImageVcl::AddLayerFromGIF(const TGIFImage& gif)
@@ -137,9 +142,7 @@ bool TqzImageVcl::SetLayerImage(int index, const TBitmap& bmp)
     if (index < 0 || index >= LayerCount || bmp.Empty())
         return false;
     return Attempt([&] {
-        TPlanes planes = PlanesOf(bmp);
-        Layers[index].Data = std::move(planes.Data);
-        Layers[index].mark8 = std::move(planes.mark8);
+        SetPlanes(Layers[index], PlanesOf(bmp));
         return CanDraw = true;
     });
 }
@@ -153,12 +156,8 @@ bool TqzImageVcl::DrawBitmapToLayer(int index, const TBitmap& srcbmp, int Vx, in
     for (int y = box.top; y < box.bottom; ++y) {
         for (int x = box.left; x < box.right; ++x) {
             const TPixel32 source = srcbmp.Pixels32(y - Vy)[x - Vx];
-            const double a = source.a / 255.0;
-            const auto mixed = [&](int ground, int color) {
-                return uint8_t(Round(ground * (1 - a) + color * a));
-            };
             TPixel& pixel = layer.Data.Pixels(y)[x];
-            pixel = {mixed(pixel.b, source.b), mixed(pixel.g, source.g), mixed(pixel.r, source.r)};
+            pixel = Toward(pixel, WithoutAlpha(source), source.a / 255.0);
             uint8_t& mark = layer.mark8.Row(y)[x];
             mark = Clamp255(mark + source.a);
         }
@@ -171,10 +170,8 @@ bool TqzImageVcl::LayerAssignGif(int index, const TGIFImage& SrcGif)
     if (index < 0 || index >= LayerCount || SrcGif.Frames.empty())
         return false;
     return Attempt([&] {
-        TPlanes planes = PlanesOf(SrcGif);
         TqzLayer& layer = Layers[index];
-        layer.Data = std::move(planes.Data);
-        layer.mark8 = std::move(planes.mark8);
+        SetPlanes(layer, PlanesOf(SrcGif));
         layer.AC = layer.nType = layer.nState = 0;
         layer.UseMark = false;
         layer.Mark = {};

@@ -1,6 +1,6 @@
 #include "model/blend.h"
+#include "model/channels.h"
 #include "model/compose.h"
-#include "platform/numbers.h"
 #include "raster/hsl.h"
 
 namespace
@@ -16,22 +16,12 @@ template <class F> TTransform EachPixel(F pixel)
     };
 }
 
-using TCurve = std::array<uint8_t, 256>;
-
-template <class F> TCurve CurveOf(F value)
-{
-    TCurve curve;
-    for (int v = 0; v < 256; ++v)
-        curve[v] = value(v);
-    return curve;
-}
-
-TTransform Curves(const TCurve& red, const TCurve& green, const TCurve& blue)
+TTransform Curves(const TChannelMap& red, const TChannelMap& green, const TChannelMap& blue)
 {
     return EachPixel([=](TPixel p) { return TPixel{blue[p.b], green[p.g], red[p.r]}; });
 }
 
-TTransform Curves(const TCurve& all)
+TTransform Curves(const TChannelMap& all)
 {
     return EachPixel([=](TPixel p) { return TPixel{all[p.b], all[p.g], all[p.r]}; });
 }
@@ -63,18 +53,18 @@ TTransform Saturation(int value)
     });
 }
 
-TCurve AmountCurve(int amount, bool percent)
+TChannelMap AmountCurve(int amount, bool percent)
 {
     const double factor = float(amount / 100.0);
-    return CurveOf(
+    return Tabulated(
         [=](int v) { return percent ? Clamp255(Round(v * factor)) : Limited(int64_t(v) + amount); });
 }
 
 // Input black, middle and white, output black and white. Real is the precision of the share between two.
-template <class Real> TCurve LevelsCurve(int a, int m, int w, int low, int high)
+template <class Real> TChannelMap LevelsCurve(int a, int m, int w, int low, int high)
 {
     const double half = (double(high) - low) / 2;
-    return CurveOf([=](int v) -> uint8_t {
+    return Tabulated([=](int v) -> uint8_t {
         if (v <= a)
             return low;
         if (v <= m)
@@ -175,18 +165,18 @@ TTransform TransformOf(const TqzLayer& layer, int kind)
 {
     const TqzGraphic& set = layer.nGraphic;
     const auto stored = [&](int place) {
-        return CurveOf([&](int v) { return layer.nFont.nTextFontID[place + v]; });
+        return Tabulated([&](int v) { return layer.nFont.nTextFontID[place + v]; });
     };
     switch (kind) {
     case lkInvert:
-        return Curves(CurveOf([](int v) { return 255 - v; }));
+        return Curves(Tabulated([](int v) { return 255 - v; }));
     case lkGray:
         return EachPixel([](TPixel p) {
-            const uint8_t grey = (299 * p.r + 587 * p.g + 114 * p.b) / 1000;
+            const uint8_t grey = LumaOf(p);
             return TPixel{grey, grey, grey};
         });
     case lkBrightContrast:
-        return Curves(CurveOf([&](int v) { return BrightContrast(v, set.pts[0].x, set.pts[0].y); }));
+        return Curves(Tabulated([&](int v) { return BrightContrast(v, set.pts[0].x, set.pts[0].y); }));
     case lkSaturation:
         return Saturation(set.nAngle);
     case lkRGB: {
@@ -231,17 +221,17 @@ bool AdjustBitmap(const TqzLayer& layer, int nSetType, double nTM, TBitmap& bmp,
         TPixel* row = bmp.Pixels(y) + area.left;
         if (!copy.empty()) {
             for (int x = 0; x < count; ++x)
-                copy[x] = {wide[x].b, wide[x].g, wide[x].r};
+                copy[x] = WithoutAlpha(wide[x]);
             row = copy.data();
         }
         transform(row, changed.data(), count);
         if (mask)
             LoopAcPixelWithMask(opaque.data(), row, changed.data(),
-                                mask->Pixels(y + place.y) + area.left + place.x, count, opacity, 0);
+                                mask->Pixels(y + place.y) + area.left + place.x, count, opacity, bmNormal);
         else
-            LoopAcPixel(opaque.data(), row, changed.data(), count, opacity, 0);
+            LoopAcPixel(opaque.data(), row, changed.data(), count, opacity, bmNormal);
         for (std::size_t x = 0; x < copy.size(); ++x)
-            wide[x] = {copy[x].b, copy[x].g, copy[x].r, wide[x].a};
+            wide[x] = WithAlpha(copy[x], wide[x].a);
     }
     return true;
 }

@@ -1,31 +1,20 @@
+#include "model/channels.h"
 #include "model/compose.h"
 #include "model/selection.h"
 
-#include "platform/numbers.h"
-
 namespace
 {
-using TMap = std::array<uint8_t, 256>;
-
-template <class F> TMap MapOf(F value)
+TChannelMap Added(int value)
 {
-    TMap map;
-    for (int a = 0; a < 256; ++a)
-        map[a] = Clamp255(value(a));
-    return map;
+    return Tabulated([=](int a) { return Clamp255(a + Clamp(value, -255, 255)); });
 }
 
-TMap Added(int value)
+TChannelMap Scaled(double value)
 {
-    return MapOf([=](int a) { return int(std::clamp<int64_t>(int64_t(a) + value, 0, 255)); });
+    return Tabulated([=](int a) { return Round(std::clamp(a * value, 0.0, 255.0)); });
 }
 
-TMap Scaled(double value)
-{
-    return MapOf([=](int a) { return Round(std::clamp(a * value, 0.0, 255.0)); });
-}
-
-bool Apply(TBitmap& alpha, const TMap& map)
+bool Apply(TBitmap& alpha, const TChannelMap& map)
 {
     for (int y = 0; y < alpha.Height(); ++y)
         for (int x = 0; x < alpha.Width(); ++x)
@@ -33,15 +22,14 @@ bool Apply(TBitmap& alpha, const TMap& map)
     return true;
 }
 
-bool ApplySelected(TqzImageVcl& img, int index, const TMap& map)
+bool ApplySelected(TqzImageVcl& img, int index, const TChannelMap& map)
 {
     if (!img.SelRgn.nSeled)
         return false;
     TqzLayer& layer = img.Layers[index];
     EachSelected(img, {layer.lx, layer.ly}, layer.mark8, [&](int x, int y, uint8_t value) {
         uint8_t& a = layer.mark8.Row(y)[x];
-        const double s = value / 255.0;
-        a = uint8_t(Round(a * (1 - s) + map[a] * s));
+        a = Toward(a, map[a], value / 255.0);
     });
     return true;
 }
@@ -66,21 +54,17 @@ template <class F> bool MaskIntoAlpha(TqzLayer& layer, F value)
 
 bool TqzImageVcl::ClearSelrgnInMask(int index)
 {
-    if (!SelRgn.nSeled || !Layers[index].UseMark)
-        return false;
     return FillselrgnToMask(index, clBlack, 1);
 }
 
 bool TqzImageVcl::SelAllShowPixel(int index)
 {
     return Attempt([&] {
-        const TqzLayer& layer = Layers[index];
-        TSelRgn made = ShapeOf(SelRgn);
-        made.Lx = layer.lx;
-        made.Ly = layer.ly;
-        made.nType = skMask;
-        made.nRgn = layer.mark8;
-        Apply(made.nRgn, MapOf([](int a) { return a ? 255 : 0; }));
+        TSelRgn made = EmptySelection(*this, index);
+        if (!Layers[index].IsAdjustment()) {
+            made.nRgn = Layers[index].mark8;
+            Apply(made.nRgn, Tabulated([](int a) { return a ? 255 : 0; }));
+        }
         Replace(SelRgn, std::move(made));
         SelRgn.nSeled = true;
         return true;
@@ -109,8 +93,7 @@ bool TqzImageVcl::SetAlphaRealWithSelrgn(int index, double value)
 
 bool TqzImageVcl::ReplaceLayerMasktoMask8(int index)
 {
-    return MaskIntoAlpha(
-        Layers[index], [](int, TPixel mask) { return (mask.r * 299 + mask.g * 587 + mask.b * 114) / 1000; });
+    return MaskIntoAlpha(Layers[index], [](int, TPixel mask) { return LumaOf(mask); });
 }
 
 bool TqzImageVcl::ApplyMaskToMask8(int index)

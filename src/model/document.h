@@ -36,6 +36,14 @@ enum TLayerKind : uint8_t
     lkLastAdjustment = 128
 };
 
+enum TLayerStatus : uint8_t
+{
+    lsNormal = 0,
+    lsLocked = 1, // in its position
+    lsPhotoFrame = 10,
+    lsOutside = 99 // a crop left it no pixels
+};
+
 constexpr int BlendModeCount = 33;
 constexpr int MaxLayers = 257;
 constexpr int MaxGuides = 100;
@@ -71,7 +79,7 @@ struct TqzLayer : TLayerStyleSet
     double Transparency = 1;
     uint8_t AC = 0;     // blend mode
     uint8_t nType = 0;  // TLayerKind
-    uint8_t nState = 0; // 1 position locked, 10 photo frame, 99 outside after cropping
+    uint8_t nState = 0; // TLayerStatus
     bool UseMark = false, nShow = true;
     int nLayerGroup = 0; // layers with the same number above 0 move together
 
@@ -104,8 +112,7 @@ struct TSelRgn
     std::vector<TPoint> nRgnPts;  // the points of the shape, as the tool left them
     int nX1 = 0, nY1 = 0;         // corner size of a rounded rectangle
     bool nOptimize = false;       // built anti-aliased
-    // The outline at the current zoom, for the marching ants. Above 100 % only what the view shows: who needs the
-    // whole one calls RefRgnPts at a zoom of 1.
+    // The outline for the marching ants: the whole one at a zoom of 1, else what the view shows of it.
     std::vector<TPoint> nPts;
     uint8_t nIID = 0;             // their dash phase
 };
@@ -208,6 +215,7 @@ public:
 
     // add_layer.cpp: pictures become layers
     bool AddLayerFromBitmap(const TBitmap& bmp);
+    bool AddLayerFromPicture(const TBitmap& Pic); // opaque, as it looks on white
     bool AddLayerFromFile(const QString& Filename);
     bool AddLayerFromGIF(const TGIFImage& gif);
     bool SetLayerImage(int index, const TBitmap& bmp);
@@ -229,6 +237,7 @@ public:
     void SetLayerTransparency(int index, double Value);
     void SetLayerAc(int index, uint8_t Value);
     bool SetMarkBmp(int index, const TBitmap& bmp);
+    bool SetMarkPic(int index, const TBitmap& pic); // as it looks on white
     bool SetMarkFile(int index, const QString& filename);
 
     // layer_order.cpp

@@ -1,8 +1,9 @@
 #include "layerstyle/effects.h"
 #include "model/blend.h"
+#include "model/channels.h"
 #include "model/compose.h"
-#include "platform/numbers.h"
 #include "platform/threads.h"
+#include "raster/planes.h"
 
 namespace
 {
@@ -15,18 +16,7 @@ double Shown(double value, TPixel mask)
 // A colour with alpha on an opaque one.
 TPixel Laid(TPixel32 color, TPixel back)
 {
-    if (color.a == 255)
-        return {color.b, color.g, color.r};
-    const double share = float(color.a / 255.0);
-    const auto over = [&](int above, int below) {
-        return Clamp255(Round(above * share + below * (1 - share)));
-    };
-    return {over(color.b, back.b), over(color.g, back.g), over(color.r, back.r)};
-}
-
-uint8_t RaisedAlpha(int alpha, double share)
-{
-    return Clamp255(Round(alpha * (1 - share) + 255 * share));
+    return color.a == 255 ? WithoutAlpha(color) : Toward(back, WithoutAlpha(color), float(color.a / 255.0));
 }
 
 // Puts the pixels of a layer onto a picture with alpha. Where nothing lies below, the colour is taken whole
@@ -46,21 +36,21 @@ template <class Real> void DrawOver(const TqzLayer& layer, int index, TBitmap& b
         for (int x = 0; x < area.Width(); ++x) {
             if (alpha[x] == 0 && layer.AC != bmDissolve) // which draws a number for every pixel
                 continue;
-            TPixel color{target[x].b, target[x].g, target[x].r};
-            const int a = alpha[x], below = target[x].a;
+            TPixel color = WithoutAlpha(target[x]);
+            const uint8_t a = alpha[x], below = target[x].a;
             const double t = a / 255.0 * layer.Transparency;
             uint8_t raised;
             if (mask) {
                 AcPixelWithMask(source[x], color, float(t), layer.AC, mask[x], below);
-                raised = RaisedAlpha(below, Real(Shown(t, mask[x])));
+                raised = Toward(below, 255, Real(Shown(t, mask[x])));
             } else {
                 Real lack = 1 - below / 255.0;
                 lack = a + below == 0 ? 0 : double(lack) * a / (a + below);
                 const Real share = t + (1 - t) * lack;
                 AcPixel(source[x], color, float(share), layer.AC);
-                raised = RaisedAlpha(below, t);
+                raised = Toward(below, 255, t);
             }
-            target[x] = {color.b, color.g, color.r, raised};
+            target[x] = WithAlpha(color, raised);
         }
     }
 }
@@ -141,8 +131,7 @@ bool TqzImageVcl::OutBitmap(TBitmap& Bmp, bool to24bit)
 {
     return Attempt([&] {
         TBitmap flat = TBitmap::Raw(PicWidth, PicHeight, 32);
-        const TPixel32 back{BlueOf(backColor), GreenOf(backColor), RedOf(backColor),
-                            uint8_t(to24bit ? 255 : 0)};
+        const TPixel32 back = WithAlpha(PixelOf(backColor), to24bit ? 255 : 0);
         RunBands(PicHeight, Threads(), [&](int first, int last) {
             for (int y = first; y < last; ++y)
                 std::fill_n(flat.Pixels32(y), PicWidth, back);
@@ -176,17 +165,13 @@ bool TqzImageVcl::OutLayerBitmapWithMask(int index, TColor, TBitmap& bmp)
 {
     return Attempt([&] {
         const TqzLayer& layer = Layers[index];
-        TBitmap picture = TBitmap::Raw(layer.Width(), layer.Height(), 32);
+        TBitmap picture = Joined(layer.Data, layer.mark8, Threads());
         std::vector<TPixel> masked;
-        for (int y = 0; y < picture.Height(); ++y) {
-            const TPixel* const mask =
-                layer.UseMark ? MaskRow(layer, 0, y, picture.Width(), masked) : nullptr;
-            for (int x = 0; x < picture.Width(); ++x) {
-                const TPixel color = layer.Data.Pixels(y)[x];
-                const int a = layer.mark8.Row(y)[x];
-                picture.Pixels32(y)[x] = {color.b, color.g, color.r,
-                                          Clamp255(mask ? Round(a * double(float(Shown(1, mask[x])))) : a)};
-            }
+        for (int y = 0; layer.UseMark && y < picture.Height(); ++y) {
+            const TPixel* const mask = MaskRow(layer, 0, y, picture.Width(), masked);
+            TPixel32* const row = picture.Pixels32(y);
+            for (int x = 0; x < picture.Width(); ++x)
+                row[x].a = Toward(0, row[x].a, float(Shown(1, mask[x])));
         }
         bmp = std::move(picture);
         return true;

@@ -24,6 +24,7 @@ bool TqzImageVcl::CreateLayerCopyed(int index)
         TqzLayer copy = Layers[index];
         copy.nName.prepend(QStringLiteral("复本 "));
         copy.nLayerGroup = 0;
+        copy.nRiLiInfo = {};
         CurrID = index + 1;
         std::move_backward(Layers + CurrID, Layers + LayerCount, Layers + LayerCount + 1);
         Layers[CurrID] = std::move(copy);

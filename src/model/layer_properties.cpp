@@ -28,7 +28,7 @@ void TqzImageVcl::SetLayerTop(int index, int Value, bool MoveOther)
 
 void TqzImageVcl::MoveLayer(int index, int MoveToX, int MoveToY, bool UseLink)
 {
-    if (Layers[index].nState == 1)
+    if (Layers[index].nState == lsLocked)
         return;
     SetLayerLeft(index, MoveToX, UseLink);
     SetLayerTop(index, MoveToY, UseLink);
@@ -58,10 +58,13 @@ bool TqzImageVcl::SetMarkBmp(int index, const TBitmap& bmp)
     });
 }
 
+bool TqzImageVcl::SetMarkPic(int index, const TBitmap& pic)
+{
+    return Attempt([&] { return SetMarkBmp(index, OnWhite(pic)); });
+}
+
 bool TqzImageVcl::SetMarkFile(int index, const QString& filename)
 {
-    return Attempt([&] {
-        auto picture = ::LoadPicture(filename);
-        return picture && SetMarkBmp(index, OnWhite(std::move(*picture)));
-    });
+    const auto picture = ::LoadPicture(filename);
+    return picture && SetMarkPic(index, *picture);
 }

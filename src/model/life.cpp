@@ -1,5 +1,7 @@
 #include "model/document.h"
 
+#include <QHash>
+
 bool TqzImageVcl::CreatePicLayers(bool UseBkCor, TColor BkCor, uint8_t Bits, int Widthx, int Heightx)
 {
     FreePicLayers();
@@ -74,33 +76,16 @@ QString TqzImageVcl::GetNextLayerName()
 
 QString TqzImageVcl::GetNextLayerNameEx(int nType)
 {
-    const auto prefix = [&]() -> QString {
-        switch (nType) {
-        case lkText:
-            return QStringLiteral("文本层 ");
-        case lkInvert:
-            return QStringLiteral("反色调整 ");
-        case lkGray:
-            return QStringLiteral("灰度调整");
-        case lkBrightContrast:
-            return QStringLiteral("亮度对比度调整 ");
-        case lkSaturation:
-            return QStringLiteral("饱和度调整 ");
-        case lkRGB:
-            return QStringLiteral("三原色调整 ");
-        case lkLevels:
-            return QStringLiteral("色阶调整 ");
-        case lkCurve:
-            return QStringLiteral("曲线调整 ");
-        case lkHSL:
-            return QStringLiteral("色相饱和度调整 ");
-        case lkColorBalance:
-            return QStringLiteral("色彩平衡调整 ");
-        case lkChannelMixer:
-            return QStringLiteral("通道混合调整 ");
-        default:
-            return QStringLiteral("图层 ");
-        }
-    };
-    return NextName(*this, prefix(), TheLastLayerExID[static_cast<uint8_t>(nType)]);
+    static const QHash<int, QString> prefixes{{lkText, "文本层 "},
+                                              {lkInvert, "反色调整 "},
+                                              {lkGray, "灰度调整"},
+                                              {lkBrightContrast, "亮度对比度调整 "},
+                                              {lkSaturation, "饱和度调整 "},
+                                              {lkRGB, "三原色调整 "},
+                                              {lkLevels, "色阶调整 "},
+                                              {lkCurve, "曲线调整 "},
+                                              {lkHSL, "色相饱和度调整 "},
+                                              {lkColorBalance, "色彩平衡调整 "},
+                                              {lkChannelMixer, "通道混合调整 "}};
+    return NextName(*this, prefixes.value(nType, "图层 "), TheLastLayerExID[static_cast<uint8_t>(nType)]);
 }

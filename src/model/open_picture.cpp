@@ -6,8 +6,6 @@
 
 namespace
 {
-constexpr int WarningBox = 48;
-
 // What saving the picture in its own format needs. The first entry may have any colour in a grey palette.
 void KeepFormat(TqzImageVcl& img, const TBitmap& bmp)
 {
@@ -33,6 +31,38 @@ bool Complete(TqzImageVcl& img, const QString& name)
     return img.RedrawBackBmp() && img.UpdateShowBmp() && img.RefZoom();
 }
 
+void WarnOfAnimation(const TqzImageVcl& img)
+{
+    constexpr int WarningBox = 48;
+    if (img.OnCallMessageBox)
+        img.OnCallMessageBox(
+            QStringLiteral("您打开的GIF文件是包含多幅图片的动画GIF，但您正使用的《Korvane图像处理系统》"
+                           "只能读取第一幅图片进行编辑，而且如果打开后进行重新保存，也只能将第一幅图片写入"
+                           "文件。\r\n\r\n建议您使用《Korvane动画制作》打开、编辑该动画文件。"),
+            WarningBox);
+}
+
+bool TakeGif(TqzImageVcl& img, TGIFImage picture, const QString& name)
+{
+    const auto gif = img.gifPal = std::make_shared<const TGIFImage>(std::move(picture));
+    img.gifTM = gif->IsTransparent();
+    img.backColor = img.gifbkcor = gif->BackgroundColor;
+    img.BackType = img.gifTM ? 0 : 1;
+    if (!img.AddLayerFromGIF(*gif) || !Complete(img, name))
+        return false;
+    // Last, for windows are painted while the box stands.
+    if (gif->Frames.size() > 1)
+        WarnOfAnimation(img);
+    return true;
+}
+
+bool TakeBitmap(TqzImageVcl& img, const TBitmap& bmp, const QString& name)
+{
+    img.backColor = clWhite;
+    img.BackType = bmp.Bits() == 32 ? 0 : 2;
+    return img.AddLayerFromBitmap(bmp) && Complete(img, name);
+}
+
 // An empty document takes the picture or stays empty.
 template <class F> bool Open(TqzImageVcl& img, F build)
 {
@@ -47,10 +77,8 @@ template <class F> bool Open(TqzImageVcl& img, F build)
 bool TqzImageVcl::AssignBitmap(const TBitmap& bmp)
 {
     return Open(*this, [&] {
-        backColor = clWhite;
-        BackType = bmp.Bits() == 32 ? 0 : 2;
         KeepFormat(*this, bmp);
-        return AddLayerFromBitmap(bmp) && Complete(*this, QStringLiteral("背景图层"));
+        return TakeBitmap(*this, bmp, QStringLiteral("背景图层"));
     });
 }
 
@@ -60,21 +88,8 @@ bool TqzImageVcl::LoadPicture(const QString& filename)
         const QString name = QFileInfo(filename).fileName();
         jpgjl = 90;
         if (isGiffile(filename)) {
-            const auto gif = ReadGifFile(filename);
-            if (!gif || !AddLayerFromGIF(*gif))
-                return false;
-            gifPal = std::make_shared<const TGIFImage>(*gif);
-            gifTM = gif->IsTransparent();
-            backColor = gifbkcor = gif->BackgroundColor;
-            BackType = gifTM ? 0 : 1;
-            if (gif->Frames.size() > 1 && OnCallMessageBox)
-                OnCallMessageBox(
-                    QStringLiteral(
-                        "您打开的GIF文件是包含多幅图片的动画GIF，但您正使用的《Korvane图像处理系统》"
-                        "只能读取第一幅图片进行编辑，而且如果打开后进行重新保存，也只能将第一幅图片写入"
-                        "文件。\r\n\r\n建议您使用《Korvane动画制作》打开、编辑该动画文件。"),
-                    WarningBox);
-            return Complete(*this, name);
+            auto gif = ReadGifFile(filename);
+            return gif && TakeGif(*this, std::move(*gif), name);
         }
         auto file = ReadPicture(filename);
         if (!file)
@@ -84,8 +99,6 @@ bool TqzImageVcl::LoadPicture(const QString& filename)
             KeepFormat(*this, file->Bitmap);
         else
             file->Bitmap = OnWhite(std::move(file->Bitmap));
-        backColor = clWhite;
-        BackType = file->Bitmap.Bits() == 32 ? 0 : 2;
-        return AddLayerFromBitmap(file->Bitmap) && Complete(*this, name);
+        return TakeBitmap(*this, file->Bitmap, name);
     });
 }

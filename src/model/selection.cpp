@@ -48,6 +48,15 @@ TRect SelectedBox(const TBitmap& mask)
     return box.Empty() ? TRect{} : box;
 }
 
+TRect BoxAround(std::span<const TPoint> points)
+{
+    if (points.empty())
+        return {};
+    const auto [left, right] = std::ranges::minmax(points, {}, &TPoint::x);
+    const auto [top, bottom] = std::ranges::minmax(points, {}, &TPoint::y);
+    return {left.x, top.y, right.x, bottom.y};
+}
+
 TkvBitmapEx PartOfMask(const TBitmap& mask, const TRect& part)
 {
     return PartOf(mask, part, clBlack);
@@ -74,6 +83,17 @@ TSelRgn ShapeOf(const TSelRgn& sel)
     shape.nY1 = sel.nY1;
     shape.nOptimize = sel.nOptimize;
     return shape;
+}
+
+TSelRgn EmptySelection(const TqzImageVcl& img, int index)
+{
+    const TRect frame = LayerFrame(img, index);
+    TSelRgn made = ShapeOf(img.SelRgn);
+    made.nType = skMask;
+    made.nRgn = EmptyMask(frame);
+    made.Lx = frame.left;
+    made.Ly = frame.top;
+    return made;
 }
 
 void MovePoints(TSelRgn& shape, int dx, int dy)

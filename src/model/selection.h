@@ -4,6 +4,8 @@
 #include "model/document.h"
 #include "platform/threads.h"
 
+#include <span>
+
 // Areas of the canvas. The frame of an adjustment layer is the canvas itself.
 TRect CanvasFrame(const TqzImageVcl& img);
 TRect LayerFrame(const TqzImageVcl& img, int index);
@@ -12,12 +14,18 @@ TRect MaskFrame(const TSelRgn& sel);
 // The smallest box around all mask values other than 0; an empty one without any.
 TRect SelectedBox(const TBitmap& mask);
 
+// The box from the least to the greatest of some points, which it holds on its right and bottom edges.
+TRect BoxAround(std::span<const TPoint> points);
+
 // A mask of this size that selects nothing.
 TkvBitmapEx EmptyMask(const TRect& frame);
 // A part of a mask, 0 where the mask has no pixels.
 TkvBitmapEx PartOfMask(const TBitmap& mask, const TRect& part);
 // The mask of a selection in another frame.
 TkvBitmapEx MaskIn(const TSelRgn& sel, const TRect& frame);
+
+// A selection of the mask kind in the frame of a layer, with nothing selected yet.
+TSelRgn EmptySelection(const TqzImageVcl& img, int index);
 
 // The shape of a selection without its mask.
 TSelRgn ShapeOf(const TSelRgn& sel);
@@ -32,6 +40,10 @@ TBitmap ColorArea(const TBitmap& colors, TPoint seed, int RC, int threads);
 TSelRgn SelectionOn(const TqzImageVcl& img, int index);
 // Everything but the outline and whether a selection exists.
 void Replace(TSelRgn& sel, TSelRgn made);
+// It becomes the document's selection, with a new outline.
+void SelectAndTrace(TqzImageVcl& img, TSelRgn made);
+// Some pixel is selected by half or more. The outline cannot tell: the view may show none of it.
+bool HasOutline(const TSelRgn& sel);
 
 // Adds one mask to another, which must cover it.
 void AddMask(TBitmap& mask, const TBitmap& more, TPoint place);

@@ -1,7 +1,7 @@
 #include "model/selection.h"
 
+#include "model/channels.h"
 #include "platform/canvas.h"
-#include "platform/numbers.h"
 #include "raster/masks.h"
 #include "raster/spline.h"
 
@@ -15,20 +15,14 @@ constexpr int64_t MaxShapePoints = 10000;
 constexpr int MaxSamples = 1 << 24;
 constexpr int64_t MaxSoftBox = 1 << 30;
 
-TRect BoxOf(const std::vector<TPoint>& corners)
-{
-    const auto [left, right] = std::minmax(corners[0].x, corners[1].x);
-    const auto [top, bottom] = std::minmax(corners[0].y, corners[1].y);
-    return {left, top, right, bottom};
-}
-
+// Evenly, with the first and the last point: a closed curve stays closed.
 std::vector<TPoint> Thinned(std::vector<TPoint> points)
 {
     const int64_t count = int64_t(points.size());
     if (count <= MaxShapePoints)
         return points;
     for (int64_t i = 0; i < MaxShapePoints; ++i)
-        points[i] = points[i * count / MaxShapePoints];
+        points[i] = points[i * (count - 1) / (MaxShapePoints - 1)];
     points.resize(MaxShapePoints);
     return points;
 }
@@ -66,11 +60,9 @@ void AddPolygon(TBitmap& mask, int factor, std::vector<TPoint> points)
 {
     if (points.empty())
         return;
-    TRect box{points[0].x, points[0].y, points[0].x, points[0].y};
-    for (const TPoint& point : points)
-        box = {std::min(box.left, point.x), std::min(box.top, point.y), std::max(box.right, point.x),
-               std::max(box.bottom, point.y)};
-    box = {box.left / factor - 1, box.top / factor - 1, box.right / factor + 2, box.bottom / factor + 2};
+    const TRect all = BoxAround(points);
+    const TRect box{all.left / factor - 1, all.top / factor - 1, all.right / factor + 2,
+                    all.bottom / factor + 2};
     AddCoverage(mask, factor, box, [&](TBitmap& large, TPoint origin) {
         for (TPoint& point : points)
             point = {point.x - origin.x, point.y - origin.y};
@@ -82,8 +74,7 @@ void AddPolygon(TBitmap& mask, int factor, std::vector<TPoint> points)
 void DrawSoftPolygon(TBitmap& mask, const std::vector<TPoint>& points)
 {
     DrawPolygon(mask, points);
-    TBitmap edges = TBitmap::Raw(mask.Width(), mask.Height(), 8);
-    edges.Fill(0);
+    TBitmap edges = EmptyMask(mask.Box());
     for (std::size_t i = 0; i < points.size(); ++i) {
         const TPoint a = points[i], b = points[(i + 1) % points.size()];
         DrawGoodLine(a.x, a.y, b.x, b.y, edges);
@@ -120,7 +111,7 @@ void DrawShape(TBitmap& mask, const TSelRgn& shape, bool smooth)
     if (shape.nType == skCurve)
         return DrawCurve(mask, points, !smooth ? 1 : area <= 3000000 ? 4 : area <= 6160000 ? 3 : 2);
 
-    const TRect box = BoxOf(points);
+    const TRect box = BoxAround(std::span(points).first(2));
     if (box.Empty())
         return;
     smooth = smooth && int64_t(box.Width()) * box.Height() <= MaxSoftBox;
@@ -226,10 +217,15 @@ TBitmap AlphaArea(const TBitmap& alpha, TPoint seed, int RC, int threads)
     });
 }
 
+bool HasPixel(const TqzLayer& layer, TPoint place)
+{
+    return !layer.IsAdjustment() && layer.Data.Box().Contains(place.x, place.y);
+}
+
 TkvBitmapEx MagicWand(const TqzImageVcl& img, int index, TPoint seed, int RC, bool smooth)
 {
     const TqzLayer& layer = img.Layers[index];
-    if (layer.IsAdjustment() || !layer.Data.Box().Contains(seed.x, seed.y))
+    if (!HasPixel(layer, seed))
         return EmptyMask(LayerFrame(img, index));
     TBitmap mask = AlphaArea(layer.mark8, seed, RC, img.Threads());
     if (layer.mark8.Row(seed.y)[seed.x] == 0)
@@ -292,9 +288,8 @@ bool TqzImageVcl::CreateRgnBmpbyMark(int index, int X, int Y, uint8_t RC)
 {
     return Attempt([&] {
         const TRect frame = LayerFrame(*this, index);
-        SelRgn.nRgn = Layers[index].mark8.Box().Contains(X, Y)
-                          ? AlphaArea(Layers[index].mark8, {X, Y}, RC, Threads())
-                          : EmptyMask(frame);
+        SelRgn.nRgn = HasPixel(Layers[index], {X, Y}) ? AlphaArea(Layers[index].mark8, {X, Y}, RC, Threads())
+                                                      : EmptyMask(frame);
         SelRgn.Lx = frame.left;
         SelRgn.Ly = frame.top;
         return true;
@@ -320,9 +315,10 @@ bool TqzImageVcl::RefselRgn(int index)
     if (!SelRgn.nSeled || SelRgn.nRgn.Empty())
         return false;
     return Attempt([&] {
-        if (MaskFrame(SelRgn) != LayerFrame(*this, index))
-            Replace(SelRgn, SelectionOn(*this, index));
-        return RefRgnPts();
+        if (MaskFrame(SelRgn) == LayerFrame(*this, index))
+            return RefRgnPts();
+        SelectAndTrace(*this, SelectionOn(*this, index));
+        return true;
     });
 }
 
@@ -333,7 +329,7 @@ bool TqzImageVcl::ClearSelectRgn(int index, TColor)
     TqzLayer& layer = Layers[index];
     EachSelected(*this, {layer.lx, layer.ly}, layer.mark8, [&](int x, int y, uint8_t value) {
         uint8_t& alpha = layer.mark8.Row(y)[x];
-        alpha = uint8_t(Round(alpha * (1 - value / 255.0)));
+        alpha = Toward(alpha, 0, value / 255.0);
     });
     return true;
 }

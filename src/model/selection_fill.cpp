@@ -1,19 +1,13 @@
 #include "model/selection.h"
 
-#include "platform/numbers.h"
+#include "model/channels.h"
 
 namespace
 {
-uint8_t Mixed(uint8_t from, uint8_t to, double share)
-{
-    return uint8_t(Round(from * (1 - share) + to * share));
-}
-
 // The fill: source(x, y) gives its colour at a pixel of the layer and, as the fourth byte, its weight.
 auto Colour(TColor color)
 {
-    const TPixel32 pixel{BlueOf(color), GreenOf(color), RedOf(color), 255};
-    return [=](int, int) { return pixel; };
+    return [pixel = WithAlpha(PixelOf(color), 255)](int, int) { return pixel; };
 }
 
 // Tiles from the top left corner of the layer on. Only a 32-bit picture has weights of its own.
@@ -30,20 +24,26 @@ auto Tiles(const TBitmap& picture)
     };
 }
 
+double WeightOf(double opacity, uint8_t selected, TPixel32 fill)
+{
+    return opacity * selected / 255 * (fill.a / 255.0);
+}
+
 // A clear pixel takes the colour of the fill whole, an opaque one by the weight alone.
 template <class Source, class Alpha>
 void FillLayer(TqzImageVcl& img, int index, double opacity, const Source& source, Alpha alpha)
 {
+    if (opacity == 0) // half clear pixels would still take some of the colour
+        return;
     TqzLayer& layer = img.Layers[index];
     EachSelected(img, {layer.lx, layer.ly}, layer.Data, [&](int x, int y, uint8_t v) {
         const TPixel32 fill = source(x, y);
         TPixel& pixel = layer.Data.Pixels(y)[x];
         uint8_t& a = layer.mark8.Row(y)[x];
-        const double weight = opacity * v / 255 * fill.a / 255;
+        const double weight = WeightOf(opacity, v, fill);
         const double lift = (1 - a / 255.0) * v / (v + a);
-        const double share = weight + (1 - weight) * lift;
         a = alpha(a, weight);
-        pixel = {Mixed(pixel.b, fill.b, share), Mixed(pixel.g, fill.g, share), Mixed(pixel.r, fill.r, share)};
+        pixel = Toward(pixel, WithoutAlpha(fill), weight + (1 - weight) * lift);
     });
 }
 
@@ -54,9 +54,26 @@ template <class Source> void FillMask(TqzImageVcl& img, int index, double opacit
     EachSelected(img, {frame.left, frame.top}, mask, [&](int x, int y, uint8_t v) {
         const TPixel32 fill = source(x, y);
         TPixel& pixel = mask.Pixels(y)[x];
-        const double share = opacity * v / 255 * fill.a / 255;
-        pixel = {Mixed(pixel.b, fill.b, share), Mixed(pixel.g, fill.g, share), Mixed(pixel.r, fill.r, share)};
+        pixel = Toward(pixel, WithoutAlpha(fill), WeightOf(opacity, v, fill));
     });
+}
+
+// How far a pixel is selected by its likeness to a colour; each channel counts by its share of that colour.
+auto Likeness(TPixel color, TPixel tolerance)
+{
+    const int sum = color.r + color.g + color.b;
+    const auto share = [&](uint8_t channel) { return sum == 0 ? 1 / 3.0 : double(channel) / sum; };
+    const auto term = [](int distance, int most) { return most == 0 ? 1 : 1 - double(distance) / most; };
+    return [=, wR = share(color.r), wG = share(color.g), wB = share(color.b)](TPixel pixel) -> uint8_t {
+        const int dR = std::abs(pixel.r - color.r), dG = std::abs(pixel.g - color.g),
+                  dB = std::abs(pixel.b - color.b);
+        if (dR > tolerance.r || dG > tolerance.g || dB > tolerance.b)
+            return 0;
+        if (pixel == color)
+            return 255;
+        return Round((term(dR, tolerance.r) * wR + term(dG, tolerance.g) * wG + term(dB, tolerance.b) * wB) *
+                     255);
+    };
 }
 }
 
@@ -64,7 +81,7 @@ bool TqzImageVcl::Fillselrgn(int index, TColor Cor, double bl)
 {
     if (!SelRgn.nSeled)
         return false;
-    FillLayer(*this, index, bl, Colour(Cor), [](uint8_t a, double weight) { return Mixed(a, 255, weight); });
+    FillLayer(*this, index, bl, Colour(Cor), [](uint8_t a, double weight) { return Toward(a, 255, weight); });
     return true;
 }
 
@@ -103,35 +120,16 @@ bool TqzImageVcl::FillSelRgnWithBitmapToMask(int index, const TBitmap& SrcBmp, d
 bool TqzImageVcl::FindLayerColorEx(int index, TColor Cor, uint8_t RValue, uint8_t GValue, uint8_t BValue)
 {
     return Attempt([&] {
-        const TBitmap& pixels = Layers[index].Data;
-        const TPixel color = PixelOf(Cor);
-        const int sum = color.r + color.g + color.b;
-        const auto share = [&](uint8_t channel) { return sum == 0 ? 1 / 3.0 : double(channel) / sum; };
-        const double wR = share(color.r), wG = share(color.g), wB = share(color.b);
-        const auto term = [](int distance, int tolerance) {
-            return tolerance == 0 ? 1 : 1 - double(distance) / tolerance;
-        };
-        const auto value = [&](TPixel pixel) {
-            const int dR = std::abs(pixel.r - color.r), dG = std::abs(pixel.g - color.g),
-                      dB = std::abs(pixel.b - color.b);
-            if (dR > RValue || dG > GValue || dB > BValue)
-                return 0;
-            if (pixel == color)
-                return 255;
-            return Round((term(dR, RValue) * wR + term(dG, GValue) * wG + term(dB, BValue) * wB) * 255);
-        };
-        TSelRgn made = ShapeOf(SelRgn);
-        made.Lx = Layers[index].lx;
-        made.Ly = Layers[index].ly;
-        made.nType = skMask;
-        made.nRgn = EmptyMask(pixels.Box());
-        RunBands(pixels.Height(), Threads(), [&](int first, int last) {
-            for (int y = first; y < last; ++y)
-                for (int x = 0; x < pixels.Width(); ++x)
-                    made.nRgn.Row(y)[x] = uint8_t(value(pixels.Pixel(x, y)));
-        });
-        Replace(SelRgn, std::move(made));
-        SelRgn.nSeled = true;
-        return RefRgnPts();
+        const TqzLayer& layer = Layers[index];
+        const auto likeness = Likeness(PixelOf(Cor), {BValue, GValue, RValue});
+        TSelRgn made = EmptySelection(*this, index);
+        if (!layer.IsAdjustment())
+            RunBands(layer.Height(), Threads(), [&](int first, int last) {
+                for (int y = first; y < last; ++y)
+                    std::transform(layer.Data.Pixels(y), layer.Data.Pixels(y) + layer.Width(),
+                                   made.nRgn.Row(y), likeness);
+            });
+        SelectAndTrace(*this, std::move(made));
+        return true;
     });
 }

@@ -9,6 +9,9 @@
 
 namespace
 {
+constexpr std::size_t MaxPathPoints = 60000;
+constexpr int DashPhases = 16;
+
 bool On(uint8_t value)
 {
     return value >= 128;
@@ -28,8 +31,9 @@ bool Plain(const uint8_t* row, const uint8_t* below)
 
 // The edge of the selection in a part of a mask of width x height pixels: at most one point for each 2 x 2
 // window, and the mask's own border where it is selected.
-void Trace(const TBitmap& part, TPoint place, int width, int height, std::vector<TPoint>& points)
+std::vector<TPoint> Trace(const TBitmap& part, TPoint place, int width, int height)
 {
+    std::vector<TPoint> points;
     for (int y = 0; y + 1 < part.Height(); ++y) {
         const uint8_t *const row = part.Row(y), *const below = part.Row(y + 1);
         const int i = place.y + y;
@@ -53,37 +57,54 @@ void Trace(const TBitmap& part, TPoint place, int width, int height, std::vector
                 points.push_back({j + 1, i});
         }
     }
+    return points;
 }
 
-// Where the mask's first pixel stands in the view.
-TPoint PlaceInView(const TqzImageVcl& img)
+// Where the mask's first pixel stands on the view's bitmap.
+TPoint PlaceInView(const TqzImageVcl& img, const TSelRgn& sel)
 {
-    const auto zoomed = [&](int value) { return Round(value * img.ZoomValue); };
-    return {zoomed(img.SelRgn.Lx), zoomed(img.SelRgn.Ly)};
+    return {Round(sel.Lx * img.ZoomValue) - img.View.origin.x,
+            Round(sel.Ly * img.ZoomValue) - img.View.origin.y};
 }
 
-// An enlarged outline would have no bounds: only the part on the screen is traced then.
-std::vector<TPoint> OutlineOf(const TqzImageVcl& img)
+// Of a zoomed mask only the part on the screen is scaled and traced.
+std::vector<TPoint> OutlineOf(const TqzImageVcl& img, const TSelRgn& sel)
 {
-    const TBitmap& mask = img.SelRgn.nRgn;
-    std::vector<TPoint> points;
-    if (img.ZoomValue == 1) {
-        Trace(mask, {}, mask.Width(), mask.Height(), points);
-        return points;
-    }
+    const TBitmap& mask = sel.nRgn;
+    if (img.ZoomValue == 1)
+        return Trace(mask, {}, mask.Width(), mask.Height());
     const TRect whole{0, 0, Round(mask.Width() * img.ZoomValue), Round(mask.Height() * img.ZoomValue)};
-    TRect part = whole;
-    if (img.ZoomValue > 1 && !img.View.bitmap.Empty()) {
-        const TPoint place = PlaceInView(img);
-        const TRect visible =
-            img.View.bitmap.Box().Moved(img.View.origin.x - place.x, img.View.origin.y - place.y);
-        part =
-            Intersection(whole, {visible.left - 2, visible.top - 2, visible.right + 2, visible.bottom + 2});
-    }
+    const TPoint place = PlaceInView(img, sel);
+    const TRect visible = img.View.bitmap.Box().Moved(-place.x, -place.y);
+    const TRect part =
+        Intersection(whole, {visible.left - 2, visible.top - 2, visible.right + 2, visible.bottom + 2});
     TBitmap scaled = TBitmap::Raw(part.Width(), part.Height(), 8);
     StretchPlain(scaled, whole.Moved(-part.left, -part.top), mask, mask.Box());
-    Trace(scaled, {part.left, part.top}, whole.Width(), whole.Height(), points);
-    return points;
+    return Trace(scaled, {part.left, part.top}, whole.Width(), whole.Height());
+}
+
+// A selection of nothing is none.
+void Outline(const TqzImageVcl& img, TSelRgn& sel)
+{
+    sel.nPts = OutlineOf(img, sel);
+    sel.nSeled = !sel.nPts.empty() || !SelectedBox(sel.nRgn).Empty();
+}
+
+// A line through each run of neighbours in a path, `factor` times as large and as wide.
+void StrokeRuns(TBitmap& large, TPoint origin, int factor, const std::vector<TPoint>& path)
+{
+    TCanvas canvas(large);
+    canvas.Pen = {clWhite, factor};
+    std::vector<TPoint> run;
+    for (std::size_t i = 0; i < path.size(); ++i) {
+        run.push_back({path[i].x * factor - origin.x, path[i].y * factor - origin.y});
+        if (i + 1 < path.size() && std::abs(path[i + 1].x - path[i].x) < 2 &&
+            std::abs(path[i + 1].y - path[i].y) < 2)
+            continue;
+        if (run.size() > 1)
+            canvas.Polyline(run);
+        run.clear();
+    }
 }
 
 int Distance(TPoint a, TPoint b)
@@ -98,14 +119,10 @@ class TPool
 public:
     TPool(std::span<const TPoint> points) : points(points), order(points.size()), place(points.size())
     {
-        TPoint high = points.empty() ? TPoint{} : points[0];
-        low = high;
-        for (const TPoint& point : points) {
-            low = {std::min(low.x, point.x), std::min(low.y, point.y)};
-            high = {std::max(high.x, point.x), std::max(high.y, point.y)};
-        }
-        columns = (high.x - low.x) / Cell + 1;
-        rows = (high.y - low.y) / Cell + 1;
+        const TRect box = BoxAround(points);
+        low = {box.left, box.top};
+        columns = box.Width() / Cell + 1;
+        rows = box.Height() / Cell + 1;
         cells.resize(std::size_t(columns) * rows);
         for (int i = 0; i < int(points.size()); ++i) {
             order[i] = place[i] = i;
@@ -191,14 +208,27 @@ private:
 };
 }
 
+void SelectAndTrace(TqzImageVcl& img, TSelRgn made)
+{
+    Outline(img, made);
+    made.nIID = img.SelRgn.nIID;
+    img.SelRgn = std::move(made);
+}
+
+bool HasOutline(const TSelRgn& sel)
+{
+    for (int y = 0; y < sel.nRgn.Height(); ++y)
+        if (std::any_of(sel.nRgn.Row(y), sel.nRgn.Row(y) + sel.nRgn.Width(), On))
+            return true;
+    return false;
+}
+
 bool TqzImageVcl::RefRgnPts()
 {
     if (!SelRgn.nSeled)
         return false;
     return Attempt([&] {
-        SelRgn.nPts = OutlineOf(*this);
-        if (SelRgn.nPts.empty() && SelectedBox(SelRgn.nRgn).Empty())
-            SelRgn.nSeled = false;
+        Outline(*this, SelRgn);
         return true;
     });
 }
@@ -206,14 +236,14 @@ bool TqzImageVcl::RefRgnPts()
 bool TqzImageVcl::ReDrawSelRgn()
 {
     return Attempt([&] {
-        if (ZoomValue > 1) // the view may have moved
-            SelRgn.nPts = OutlineOf(*this);
+        if (ZoomValue != 1) // the view may have moved
+            SelRgn.nPts = OutlineOf(*this, SelRgn);
         const auto& points = SelRgn.nPts;
-        const TPoint place = PlaceInView(*this);
+        const TPoint place = PlaceInView(*this, SelRgn);
         for (std::size_t k = 0; k < points.size(); ++k) {
             const TPoint point = points[k],
                          near = points[k > 0 ? k - 1 : std::min<std::size_t>(1, points.size() - 1)];
-            const int x = place.x + point.x - View.origin.x, y = place.y + point.y - View.origin.y;
+            const int x = place.x + point.x, y = place.y + point.y;
             if (!View.bitmap.Box().Contains(x, y))
                 continue;
             const bool across = point.x == near.x + 1 && point.y == near.y;
@@ -221,7 +251,7 @@ bool TqzImageVcl::ReDrawSelRgn()
                                       : CheckerParity4(point.x, point.y + SelRgn.nIID);
             View.bitmap.Pixels(y)[x] = PixelOf(white ? clWhite : clBlack);
         }
-        SelRgn.nIID = (SelRgn.nIID + 1) % 16;
+        SelRgn.nIID = (SelRgn.nIID + 1) % DashPhases;
         return true;
     });
 }
@@ -229,8 +259,12 @@ bool TqzImageVcl::ReDrawSelRgn()
 bool TqzImageVcl::ReArraySelPts()
 {
     const auto& points = SelRgn.nPts;
-    if (points.empty() || points.size() > 60000)
+    if (points.size() > MaxPathPoints)
         return false;
+    if (points.empty()) {
+        RefRgnPts();
+        return false;
+    }
     return Attempt([&] {
         std::vector<TPoint> path{points[0]};
         path.reserve(points.size());
@@ -249,25 +283,9 @@ bool TqzImageVcl::OptimizeSelBorder()
     Attempt([&] {
         const int64_t area = int64_t(SelRgn.nRgn.Width()) * SelRgn.nRgn.Height();
         const int factor = area <= 2700000 ? 4 : area <= 5000000 ? 3 : 2;
-        const auto& points = SelRgn.nPts;
         const TRect box = SelectedBox(SelRgn.nRgn);
         AddCoverage(SelRgn.nRgn, factor, {box.left - 1, box.top - 1, box.right + 1, box.bottom + 1},
-                    [&](TBitmap& large, TPoint origin) {
-                        TCanvas canvas(large);
-                        canvas.Pen = {clWhite, factor};
-                        std::vector<TPoint> run;
-                        for (std::size_t i = 0; i < points.size(); ++i) {
-                            run.push_back({points[i].x * factor - origin.x, points[i].y * factor - origin.y});
-                            const bool goes = i + 1 < points.size() &&
-                                              std::abs(points[i + 1].x - points[i].x) < 2 &&
-                                              std::abs(points[i + 1].y - points[i].y) < 2;
-                            if (goes)
-                                continue;
-                            if (run.size() > 1)
-                                canvas.Polyline(run);
-                            run.clear();
-                        }
-                    });
+                    [&](TBitmap& large, TPoint origin) { StrokeRuns(large, origin, factor, SelRgn.nPts); });
         return true;
     });
     return false;

@@ -20,12 +20,8 @@ int Spread(int place, int centre, int value)
 
 void SpreadPoints(std::vector<TPoint>& points, int value)
 {
-    TPoint low = points.empty() ? TPoint{} : points[0], high = low;
-    for (const TPoint& point : points) {
-        low = {std::min(low.x, point.x), std::min(low.y, point.y)};
-        high = {std::max(high.x, point.x), std::max(high.y, point.y)};
-    }
-    const TPoint centre{(high.x - low.x) / 2 + low.x, (high.y - low.y) / 2 + low.y};
+    const TRect box = BoxAround(points);
+    const TPoint centre{box.left + box.Width() / 2, box.top + box.Height() / 2};
     for (TPoint& point : points)
         point = {Spread(point.x, centre.x, value), Spread(point.y, centre.y, value)};
 }
@@ -135,11 +131,13 @@ void TqzImageVcl::FindSelrgnMaxandMinPoint(TPoint& MaxV, TPoint& MinV) const
 
 bool TqzImageVcl::SelRgnToPingXingSiBianXingEx(const TBitmap& SrcBmp, TColor bkCor, int HValue, int VValue)
 {
-    return SelRgn.nSeled && Attempt([&] {
-               TBitmap sheared;
-               if (!ShearBitmap8(SrcBmp, sheared, bkCor, HValue, VValue))
-                   return false;
-               SelRgn.nRgn = std::move(sheared);
-               return true;
-           });
+    if (!SelRgn.nSeled)
+        return false;
+    return Attempt([&] {
+        TBitmap sheared;
+        if (!ShearBitmap8(SrcBmp, sheared, bkCor, HValue, VValue))
+            return false;
+        SelRgn.nRgn = std::move(sheared);
+        return true;
+    });
 }

@@ -1,16 +1,13 @@
 #include "model/size.h"
 
+#include "model/channels.h"
 #include "model/selection.h"
 #include "platform/canvas.h"
-#include "platform/numbers.h"
-#include "raster/planes.h"
 #include "raster/resample.h"
 #include "text3d/text_layers.h"
 
 namespace
 {
-constexpr uint8_t Outside = 99; // nState of a layer that a crop left without pixels
-
 using TZoom = bool (*)(const TBitmap& source, TBitmap& target, int Nw, int Nh, const TWork& work);
 
 template <auto Stretch> bool Stretched(const TBitmap& source, TBitmap& target, int Nw, int Nh, const TWork&)
@@ -138,10 +135,8 @@ TLayerState Cropped(const TqzImageVcl& img, const TqzLayer& layer, const TRect& 
             mark = alpha;
             return;
         }
-        const double s = value / 255.0;
-        const auto mixed = [&](uint8_t c, uint8_t b) { return uint8_t(Round(c * s + b * (1 - s))); };
-        pixel = {mixed(source.b, ground.b), mixed(source.g, ground.g), mixed(source.r, ground.r)};
-        mark = uint8_t(Round(alpha * s));
+        pixel = Toward(ground, source, value / 255.0);
+        mark = Toward(0, alpha, value / 255.0);
     });
     return state;
 }
@@ -292,7 +287,7 @@ bool TqzImageVcl::CutoutImage()
                 made[i].Exchange(layer);
             } else {
                 layer.nShow = false;
-                layer.nState = Outside;
+                layer.nState = lsOutside;
             }
         }
         SelRgn.Lx -= crop.left;
@@ -303,12 +298,14 @@ bool TqzImageVcl::CutoutImage()
 
 bool TqzImageVcl::LayerCut(int index, int l, int t, int R, int B)
 {
-    const TqzLayer& layer = Layers[index];
+    TqzLayer& layer = Layers[index];
     const TRect part = Intersection({l, t, R, B}, layer.Data.Box());
     if (layer.IsAdjustment() || part.Empty())
         return false;
     return Attempt([&] {
-        return SetLayerImage(
-            index, Joined(PartOf(layer.Data, part, clWhite), PartOf(layer.mark8, part, clBlack), Threads()));
+        TBitmap data = PartOf(layer.Data, part, clWhite), alpha = PartOf(layer.mark8, part, clBlack);
+        layer.Data = std::move(data);
+        layer.mark8 = std::move(alpha);
+        return true;
     });
 }

@@ -14,6 +14,8 @@
 #include <QFileInfo>
 #include <QImageReader>
 
+#include <span>
+
 #include <unistd.h>
 
 namespace
@@ -36,24 +38,36 @@ void AllowLargePictures()
     }();
 }
 
+// Shows the first frames, each over what those before it have left: in 32 bits, clear where none has painted.
+void Play(const TGIFImage& gif, std::size_t count, const std::function<void(const TBitmap&)>& show)
+{
+    constexpr int Cleared = 2, Restored = 3;
+    TBitmap screen(gif.Width, gif.Height, 32);
+    for (const TGIFFrame& frame : std::span(gif.Frames).first(count)) {
+        TBitmap before = frame.Disposal == Restored ? screen : TBitmap();
+        const TRect box = Intersection(frame.Image.Box().Moved(frame.Left, frame.Top), screen.Box());
+        for (int y = box.top; y < box.bottom; ++y)
+            for (int x = box.left; x < box.right; ++x)
+                if (const int entry = frame.Image.Row(y - frame.Top)[x - frame.Left];
+                    entry != frame.TransparentIndex) {
+                    const TPixel color = PixelOf(frame.Image.Palette()[entry]);
+                    screen.Pixels32(y)[x] = {color.b, color.g, color.r, 255};
+                }
+        show(screen);
+        if (frame.Disposal == Restored)
+            screen = std::move(before);
+        else if (frame.Disposal == Cleared && !box.Empty())
+            for (int y = box.top; y < box.bottom; ++y)
+                std::fill_n(screen.Pixels32(y) + box.left, box.Width(), TPixel32{255, 255, 255, 0});
+    }
+}
+
 TPictureFile FromGif(const TGIFImage& gif, int frame)
 {
-    TBitmap picture(gif.Width, gif.Height, 24);
-    gif.Draw(picture, 0, 0, frame);
-    if (gif.IsTransparent()) {
-        // What two grounds agree on is covered.
-        TBitmap other(gif.Width, gif.Height, 24);
-        other.FillColor(clBlack);
-        gif.Draw(other, 0, 0, frame);
-        TBitmap covered = TBitmap::Raw(gif.Width, gif.Height, 32);
-        for (int y = 0; y < gif.Height; ++y)
-            for (int x = 0; x < gif.Width; ++x) {
-                const TPixel pixel = picture.Pixel(x, y);
-                covered.Pixels32(y)[x] = {pixel.b, pixel.g, pixel.r,
-                                          uint8_t(pixel == other.Pixel(x, y) ? 255 : 0)};
-            }
-        picture = std::move(covered);
-    }
+    TBitmap picture;
+    Play(gif, frame + 1, [&](const TBitmap& screen) { picture = screen; });
+    if (!gif.IsTransparent())
+        picture.SetBits(24);
     return {
         .Bitmap = std::move(picture), .Format = "gif", .Indexed = true, .FrameCount = int(gif.Frames.size())};
 }
@@ -128,6 +142,8 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
         return {};
     const int count = std::max(reader.imageCount(), 1); // a TIFF file counts before its size is read only
     TPictureFile file{.Bitmap = {}, .Format = format, .FrameCount = count};
+    for (; frame > 0 && reader.supportsAnimation(); --frame)
+        reader.read(); // each frame builds on the one before
     if (format == "ico")
         frame = LargestOf(reader);
     if ((frame > 0 || format == "ico") && !reader.jumpToImage(frame))
@@ -190,6 +206,17 @@ std::optional<TPictureFile> ReadPicture(const QString& path, int frame)
     } catch (const std::bad_alloc&) {
         return {};
     }
+}
+
+void ReadPictures(const QString& path, int count, const std::function<void(const TBitmap&)>& take)
+{
+    if (const auto gif = isGiffile(path) ? ReadGifFile(path) : std::nullopt)
+        return Play(*gif, std::min<std::size_t>(count, gif->Frames.size()), take);
+    QImageReader reader(FindFile(path));
+    reader.setDecideFormatFromContent(true);
+    for (int i = 0; i < count; ++i)
+        take(reader.supportsAnimation() ? TBitmap::FromImage(reader.read())
+                                        : ReadPicture(path, i).value_or(TPictureFile{}).Bitmap);
 }
 
 std::optional<TGIFImage> ReadGifFile(const QString& path)

@@ -7,6 +7,7 @@
 #include <QByteArray>
 #include <QString>
 
+#include <functional>
 #include <optional>
 
 struct TPictureFile
@@ -21,6 +22,8 @@ struct TPictureFile
 };
 
 std::optional<TPictureFile> ReadPicture(const QString& path, int frame = 0);
+// Of a file with several frames, an animation in one pass. One that cannot be read comes empty.
+void ReadPictures(const QString& path, int count, const std::function<void(const TBitmap&)>& take);
 
 std::optional<TGIFImage> ReadGifFile(const QString& path);
 

@@ -130,9 +130,7 @@ void ShowMenuTip(TForm1& main, const QAction& item)
     ShowHelpTip(&main, "Menu_" + TMenuTable::Caption(item), ContentRootPath());
 }
 
-// True while a hint has been shown fewer than three times; counts it. A hint that cannot be counted stays
-// away.
-static bool IsDue(const QString& counter)
+bool IsDue(const QString& counter)
 {
     const int shown = Setting("ToolTip", counter, 0);
     if (shown >= 3)

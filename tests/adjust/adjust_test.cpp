@@ -1,6 +1,7 @@
-#include "adjust/binder.h"
+#include "adjust/adjust.h"
 #include "adjust/layers.h"
 #include "platform/numbers.h"
+#include "support/golden.h"
 
 #include <gtest/gtest.h>
 
@@ -18,110 +19,6 @@ TColors Of(TColors color, const std::function<bool(TqzImageVcl& img, const TBitm
     const TPixel p = img->Layers[0].Data.Pixel(0, 0);
     return {p.r, p.g, p.b};
 }
-}
-
-TEST(Adjust, MatchesTheTable)
-{
-    CheckTable("adjust.tsv",
-               {ROW(SetLayerDBD1),
-                ROW(SetLayerDBDWidthSelrgn),
-                ROW(SetLayerBHD1),
-                ROW(SetLayerBHDWithSelRgn),
-                ROW(SetLayerLight),
-                ROW(SetLayerLightWithSelRgn),
-                ROW(SetLayerRgb),
-                ROW(SetLayerRgbWithSelRgn),
-                ROW(SetLayerRGBReal),
-                ROW(SetLayerRGBRealWithSelRgn),
-                ROW(SetLayerDBDAndLight),
-                ROW(SetLayerDBDAndLightWithSelrgn),
-                ROW(LayerBaoGuang),
-                ROW(LayerBaoGuangWithSelRgn),
-                ROW(LayerBaoGuangGuodu),
-                ROW(LayerBaoGuangGuoduWithSelRgn),
-                ROW(LayerSetADGG),
-                ROW(LayerSetADGGWithSelRgn),
-                ROW(ReviseHighLightLayer),
-                ROW(ReviseHighLightLayerWithSelRgn),
-                ROW(RevisedarkLightLayer),
-                ROW(RevisedarkLightLayerWithSelRgn),
-                ROW(LayerCurveLight),
-                ROW(LayerCurveLightWithSelRgn),
-                ROW(LayerCurveRGB),
-                ROW(LayerCurveRGBWithSelrgn),
-                ROW(LayerSetColorBalance),
-                ROW(LayerSetColorBalanceWithSelrgn),
-                ROW(LayerRgbtoBgr),
-                ROW(LayerRgbtoBgrwithSelRgn),
-                ROW(LayerRGBToRBG),
-                ROW(LayerRGBToRBGWithSelrgn),
-                ROW(LayerRGBToGRB),
-                ROW(LayerRGBToGRBWithSelrgn),
-                ROW(LayerRGBToGBR),
-                ROW(LayerRGBToGBRWithSelrgn),
-                ROW(LayerRGBToBRG),
-                ROW(LayerRGBToBRGWithSelrgn),
-                ROW(LayerRGBtoCIE),
-                ROW(LayerRGBtoCIEWithSelrgn),
-                ROW(LayerRGBtoXYZ),
-                ROW(LayerRGBtoXYZWithSelRgn),
-                ROW(LayerRGBtoYIQ),
-                ROW(LayerRGBtoYIQWithSelRgn),
-                ROW(LayerRGBtoYUV),
-                ROW(LayerRGBtoYUVWithSelRgn),
-                ROW(LayerRGBtoHD),
-                ROW(LayerRGBtoHDWithSelRgn),
-                ROW(LayerRGBtoBK),
-                ROW(LayerRGBToBkWithSelRgn),
-                ROW(LayerToNotRGB),
-                ROW(LayerToNotRGBWithSelRgn),
-                ROW(LayerRGBtoYcbcr),
-                ROW(LayerRGBtoYcbcrWithSelRgn),
-                ROW(LayerYcbcrtoRGB),
-                ROW(LayerYCbCrtoRGBWithSelRgn),
-                ROW(LayerSetYCbCr),
-                ROW(LayerSetYCbCrWithSelrgn),
-                ROW(LayerSetYCbCrReal),
-                ROW(LayerSetYCbCrRealWithSelRgn),
-                ROW(LayerYouMoZhuangKuang),
-                ROW(LayerYouMoZhuangKuangWithSelRgn),
-                ROW(LayerJiaLiangYouMo),
-                ROW(LayerJiaLiangYouMoWithSelRgn),
-                ROW(LayerToCMYK),
-                ROW(LayerToCMYKWithSelrgn),
-                ROW(LayerToCMYKAddK),
-                ROW(LayerToCMYKAddKWithSelrgn),
-                ROW(TongDaoHunhe),
-                ROW(TongDaoHunheWithSelrgn),
-                ROW(TongDaoHunheToGray),
-                ROW(TongDaoHunheToGrayWithSelrgn),
-                ROW(SetLayerHSL),
-                ROW(SetLayerHSLWithSelrgn),
-                ROW(SetImageHSL),
-                ROW(SetLayerHSLEx),
-                ROW(SetLayerHSLExWithSelRgn),
-                ROW(SetImageHSLEx),
-                ROW(FindColorUseHSL),
-                ROW(ReplaceLayerColor),
-                ROW(ReplaceLayerColorWithSelRgn),
-                ROW(FindLayerColor),
-                ROW(SetLayerZFT),
-                ROW(SetLayerZFTWithSelrgn),
-                ROW(SetLayerZFT1),
-                ROW(SetLayerZFTWithSelrgn1),
-                ROW(LayerZhaoTieHua),
-                ROW(LayerZhaoTieHuaWithSelRgn),
-                ROW(LayerWCS),
-                ROW(LayerWCSWithSelRgn),
-                {"GetBmpSelrgnZft",
-                 [](TScene& s) {
-                     TZFTRcd levels;
-                     const bool result = GetBmpSelrgnZft(s.img, s.src, s.Int(0), levels);
-                     s.Answer("hist",
-                              QString("%1:%2").arg(levels.AllCnt).arg(CrcText(levels.Cnt.data(), 1024)));
-                     return result;
-                 }}},
-               91);
 }
 
 #define OF(r, g, b, call)                                                                                    \

@@ -1,7 +1,8 @@
-#include "adjust/binder.h"
+#include "adjust/adjust.h"
 #include "adjust/layers.h"
 #include "platform/numbers.h"
 #include "platform/random.h"
+#include "support/golden.h"
 
 #include <gtest/gtest.h>
 
@@ -52,74 +53,6 @@ TValues Point(int side)
 }
 
 #define CALL(call) [=](TqzImageVcl& img, [[maybe_unused]] const TBitmap& src) { return call; }
-
-TEST(Effects, MatchesTheTable)
-{
-    const auto custom = [](auto operation) {
-        return [=](TScene& s) {
-            TMatrixRcd matrix{};
-            const auto list = [&](int place, auto* values) {
-                for (const QString& value : s.Text(place).split(','))
-                    *values++ = value.toInt();
-            };
-            list(0, matrix.nValue);
-            list(1, matrix.nLineScan);
-            matrix.nDivValue = s.Int(2);
-            matrix.nAddValue = s.Int(3);
-            matrix.nHuidu = s.Bool(4);
-            matrix.nRed = s.Bool(5);
-            matrix.nGreen = s.Bool(6);
-            matrix.nBlue = s.Bool(7);
-            return operation(s.img, s.index, matrix);
-        };
-    };
-    CheckTable("effects.tsv",
-               {{"LayerCustomEffect", custom(LayerCustomEffect)},
-                {"LayerCustomEffectWithSelrgn", custom(LayerCustomEffectWithSelrgn)},
-                ROW(LayerMaxValue),
-                ROW(LayerMaxValueWithSelrgn),
-                ROW(LayerMinValue),
-                ROW(LayerMinValueWithSelrgn),
-                ROW(LayerSameValue),
-                ROW(LayerSameValueWithSelrgn),
-                ROW(LayerZhongJianZhi),
-                ROW(LayerZhongJianZhiWithSelrgn),
-                ROW(LayerPJBluer),
-                ROW(LayerPJBluerWithSelrgn),
-                ROW(LayerJFXG),
-                ROW(LayerToMosaic),
-                ROW(LayerToMosaicWithSelRgn),
-                ROW(LayerToWeiyi),
-                ROW(LayerToWeiyiWithSelRgn),
-                ROW(LayerTouying),
-                ROW(LayerJingxiangH),
-                ROW(LayerJingxiangV),
-                ROW(LayerJingXiangHR1),
-                ROW(LayerJingXiangHR2),
-                ROW(LayerJingXiangVR1),
-                ROW(LayerJingXiangVR2),
-                ROW(TextureToLayer),
-                ROW(TextureToLayerWithSelrgn),
-                ROW(LayerWFTile),
-                ROW(LayerTile),
-                ROW(LayerAddDianZhen),
-                ROW(LayerAddDianZhenWithSelrgn),
-                ROW(LayerAddChouXian),
-                ROW(LayerAddChouXianWithSelrgn),
-                ROW(LayerWave),
-                ROW(LayerWaveWithSelrgn),
-                ROW(LayerFishEyeEff),
-                ROW(LayerFishEyeEffWithSelrgn),
-                ROW(LayerTwist),
-                ROW(LayerTwistWithSelrgn),
-                ROW(LayerDtBlur),
-                ROW(LayerDtBlurWithSelRgn),
-                ROW(LayerZoomBlur),
-                ROW(LayerZoomBlurWithSelrgn),
-                ROW(LayerRotateBlur),
-                ROW(LayerRotateBlurWithSelrgn)},
-               44);
-}
 
 TEST(Effects, EmbossesFromEachSide)
 {
@@ -332,6 +265,66 @@ TEST(Effects, LaysTiles)
     EXPECT_TRUE(LayertoPinTie(*img, 0, planes.colors, 2, 1, clBlack, 2));
     const TValues alpha = ValuesOf(layer.mark8);
     EXPECT_EQ(std::set(alpha.begin(), alpha.end()), (std::set{0, 200}));
+}
+
+TEST(Effects, ScattersOnlyThroughTheSelection)
+{
+    const TOperate twins[] = {
+        CALL(LayerAddColorsWithSelrgn(img, 0, src, 100, true)),
+        CALL(LayerSprayWithSelrgn(img, 0, src, Grey(40, ValuesOf(src), 8), 9)),
+        CALL(LayertoPinTieWithSelrgn(img, 0, src, 8, 1, clBlack, 0)),
+    };
+    const TValues picture = ValuesOf(PictureOf("N(40,30,2)").colors);
+    for (const TOperate& twin : twins) {
+        // A fifth of the way in the left half, nothing beside the mask.
+        const auto img = With(Grey(40, picture), 7, -3);
+        Select(*img, {-3, -3}, Grey(30, TValues(30 * 30, 51), 8));
+        EXPECT_TRUE(twin(*img, Grey(40, picture)));
+        const TValues made = ValuesOf(img->Layers[0].Data);
+        int furthest[2] = {};
+        for (int i = 0; i < 40 * 30; ++i)
+            furthest[i % 40 / 20] = std::max(furthest[i % 40 / 20], std::abs(made[i] - picture[i]));
+        EXPECT_NEAR(furthest[0], 41, 10);
+        EXPECT_EQ(furthest[1], 0);
+    }
+}
+
+TEST(Effects, TakesTheLayersOwnPlanesAsSources)
+{
+    using TWithPlanes = bool (*)(TqzImageVcl&, const TBitmap&, const TBitmap&);
+#define WITH(call)                                                                                           \
+    [](TqzImageVcl& img, const TBitmap& src, [[maybe_unused]] const TBitmap& alpha) { return call; }
+    const TWithPlanes operations[] = {
+        WITH(LayerWFTile(img, 0, src, alpha, 2, 8, 100)),
+        WITH(LayerTile(img, 0, src, alpha, 3)),
+        WITH(LayerFudiao2(img, 0, src, 128, 4)),
+        WITH(LayerSameValueWithSelrgn(img, 0, src, 2, 1)),
+        WITH(LayerToWeiyiWithSelRgn(img, 0, src, 5, 3, clBlack, 0)),
+        WITH(LayerTouying(img, 0, src, 4, -2, clBlack, 0.5)),
+        WITH(LayerWaveWithSelrgn(img, 0, src, alpha, 5, 5, 4, false, false, clWhite)),
+        WITH(LayerDtBlurWithSelRgn(img, 0, 20, 9, src, alpha)),
+        WITH(LayerRotateBlur(img, 0, src, alpha, 9, 0, 0, true)),
+    };
+    const auto planes = PictureOf("N(70,66,4)");
+    const auto document = [&] {
+        auto img = With(planes.colors);
+        img->Layers[0].mark8 = planes.alpha;
+        Select(*img, {3, 2}, planes.alpha);
+        return img;
+    };
+    for (const TWithPlanes& operate : operations) {
+        SCOPED_TRACE(&operate - operations);
+        const auto own = document(), apart = document(), refused = document();
+        const TqzLayer& layer = own->Layers[0];
+        EXPECT_TRUE(operate(*own, layer.Data, layer.mark8) && operate(*apart, planes.colors, planes.alpha));
+        EXPECT_EQ(Fingerprint(layer.Data), Fingerprint(apart->Layers[0].Data));
+        EXPECT_EQ(Fingerprint(layer.mark8), Fingerprint(apart->Layers[0].mark8));
+
+        // Sources that are too small do not even move the selection.
+        EXPECT_FALSE(operate(*refused, TBitmap(70, 65), TBitmap(70, 65, 8)));
+        EXPECT_EQ(Fingerprint(refused->Layers[0].Data), Fingerprint(planes.colors));
+        EXPECT_EQ(refused->SelRgn.Lx, 3);
+    }
 }
 
 TEST(Effects, MovesThePicture)

@@ -8,6 +8,7 @@
 #include "filecmd/new_image.h"
 #include "filecmd/recent_files.h"
 #include "formats/layered_files.h"
+#include "platform/bitmap_handle.h"
 #include "platform/bmp.h"
 #include "platform/files.h"
 #include "platform/pictures.h"
@@ -19,10 +20,11 @@
 #include <gmock/gmock.h>
 
 #include <QAction>
+#include <QDropEvent>
 #include <QFileInfo>
 #include <QListWidget>
 #include <QMenu>
-#include <QScopeGuard>
+#include <QMimeData>
 #include <QTemporaryDir>
 
 using namespace kvimage;
@@ -145,9 +147,15 @@ TEST_F(Files, SavingEndsWrittenCancelledOrFailed)
     answer = nullptr;
     EXPECT_EQ(main.SaveDocument(document), TForm1::Failed);
     EXPECT_TRUE(document.docchanged);
-    EXPECT_THAT(messages, ElementsAre("保存文件失败！"));
+    document.ExifItems = {{271, 2, "Maker"}};
+    EXPECT_EQ(main.SaveDocument(document), TForm1::Failed);
+    document.setWindowTitle(Path("missing/a.gif"));
+    EXPECT_EQ(main.SaveDocument(document), TForm1::Failed);
+    EXPECT_FALSE(Image().gifPal);
+    EXPECT_THAT(messages, ElementsAre("保存图像失败！", "保存文件失败！",
+                                      "保存GIF文件出错：\r\n无法写入文件 " + Path("missing/a.gif")));
 
-    // A folder has taken the name: the picture goes beside it.
+    // A folder has taken the name: a photo goes beside it.
     QDir(folder.path()).mkdir("50%1.jpg");
     document.setWindowTitle(Path("50%1.jpg"));
     EXPECT_EQ(main.SaveDocument(document), TForm1::Written);
@@ -207,18 +215,36 @@ TEST_F(Files, FewColoursStayAsTheyAre)
     }
 }
 
-// Also where they have the background colour.
-TEST_F(Files, GifKeepsPaintedPixels)
+// Its own palette is offered, and none of its colours gives way to the key.
+TEST_F(Files, AGifKeepsItsColoursAndItsClearPlaces)
 {
-    TBitmap picture = Sample();
-    picture.Pixels32(0)[0] = {255, 255, 255, 255};
-    qzLoadBitmap(main, picture);
-    main.ActiveDocument()->setWindowTitle(Path("a.gif"));
+    TGIFImage gif;
+    gif.Width = 2;
+    gif.Height = 1;
+    TGIFFrame& frame =
+        gif.Frames.emplace_back(TGIFFrame{.Image = TBitmap::Raw(2, 1, 8), .TransparentIndex = 0});
+    TPalette palette{clWhite};
+    palette[255] = ColorOf(200, 10, 10);
+    frame.Image.SetPalette(palette);
+    frame.Image.Row(0)[0] = 0;
+    frame.Image.Row(0)[1] = 255;
+    main.OpenFile(Write("a.gif", WriteGif(gif)));
     EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
     main.OpenFile(Path("a.gif"));
-    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[0], 255);
-    EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), clWhite);
-    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[1], 0);
+    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[0], 0);
+    EXPECT_EQ(Image().Layers[0].Data.Color(1, 0), palette[255]);
+}
+
+TEST_F(Files, ExchangeFilesKeepRealTransparency)
+{
+    for (const auto& [name, clear, bits] :
+         {std::tuple("img_edit.bmpt", 31, 32), {"img_edit.bmpt", 30, 24}, {"other.bmp", 31, 24}}) {
+        qzLoadBitmap(main, TBitmap(80, 1));
+        std::fill_n(Image().Layers[0].mark8.Row(0), clear, 0);
+        main.ActiveDocument()->setWindowTitle(Path(name));
+        EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+        EXPECT_EQ(ReadPicture(Path(name))->Bitmap.Bits(), bits) << name << clear;
+    }
 }
 
 TEST_F(Files, TurnedPhotosStayUpright)
@@ -259,8 +285,9 @@ TEST_F(Files, WhatCannotBeOpenedLeavesNoWindow)
     EXPECT_FALSE(main.OpenFile(Path("none.png")));
     EXPECT_FALSE(main.OpenFile(Write("short.png", "12345")));
     EXPECT_FALSE(main.OpenFile(Write("bad.png", "123456")));
-    EXPECT_THAT(messages,
-                ElementsAre("文件未找到！", "打开文件出错！", "打开文件 " + Path("bad.png") + " 出错！"));
+    EXPECT_FALSE(main.OpenFile(Write("bad.qzl", "123456")));
+    EXPECT_THAT(messages, ElementsAre("文件未找到！", "打开文件出错！",
+                                      "打开文件 " + Path("bad.png") + " 出错！", "打开文件出错！"));
     EXPECT_THAT(main.Documents(), IsEmpty());
     EXPECT_EQ(main.PopupMenu("N195")->actions(), recent);
 }
@@ -299,6 +326,130 @@ TEST_F(Files, AsksForOneOfSeveralPictures)
     EXPECT_EQ(Image().PicWidth, 5);
     EXPECT_EQ(main.ActiveDocument()->windowTitle(), "未命名 (pages.tif 中的第2幅图像)");
     EXPECT_THAT(dialogs, ElementsAre("kvimage::TForm114"));
+
+    // One red pixel, then a blue one.
+    ASSERT_TRUE(main.OpenFile(Write(
+        "a.webp", QByteArray::fromBase64("UklGRoQAAABXRUJQVlA4WAoAAAACAAAAAAAAAAAAQU5JTQYAAAD/////"
+                                         "AABBTk1GKAAAAAAAAAAAAAAAAAAAAGQAAAJWUDhMDwAAAC8AAAAABxD9j/4HIqL/"
+                                         "AQBBTk1GKAAAAAAAAAAAAAAAAAAAAGQAAABWUDhMDwAAAC8AAAAABxDR//4HIqL/"
+                                         "AQBSSUZGHAAAAFdFQlBWUDhMDwAAAC8AAAAABxD9j/4HIqL/AQA="))));
+    EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), ColorOf(0, 0, 255));
+}
+
+// Later frames hold only what changes.
+TEST_F(Files, AFrameOfAnAnimationIsAddedAsItIsSeen)
+{
+    const auto frame = [](int left, int width, TColor color, int disposal) {
+        TGIFFrame made{
+            .Image = TBitmap::Raw(width, 1, 8), .Left = left, .Disposal = disposal, .TransparentIndex = 1};
+        made.Image.Fill(0);
+        made.Image.SetPalette({color});
+        return made;
+    };
+    TGIFImage gif;
+    gif.Width = 4;
+    gif.Height = 1;
+    gif.Frames = {frame(0, 4, 10, 1), frame(1, 1, 20, 2), frame(2, 1, 30, 3), frame(3, 1, 40, 0)};
+    answer = [](QDialog& dialog) {
+        dialog.findChild<QListWidget*>("ListView1")->setCurrentRow(3);
+        return int(QDialog::Accepted);
+    };
+    qzLoadBitmap(main, TBitmap(4, 4));
+    ASSERT_TRUE(main.AddFileLayer(Write("a.gif", WriteGif(gif))));
+    const TqzLayer& layer = Image().Layers[1];
+    EXPECT_THAT(std::span(layer.mark8.Row(0), 4), ElementsAre(255, 0, 255, 255));
+    EXPECT_EQ(layer.Data.Color(2, 0), 10);
+    EXPECT_EQ(layer.Data.Color(3, 0), 40);
+}
+
+TEST_F(Files, AnIndexedPngKeepsItsAlphaOnlyAsALayer)
+{
+    QImage indexed(2, 1, QImage::Format_Indexed8);
+    indexed.setColorTable({qRgba(0, 0, 0, 0), qRgb(255, 0, 0)});
+    indexed.setPixel(0, 0, 0);
+    indexed.setPixel(1, 0, 1);
+    ASSERT_TRUE(indexed.save(Path("a.png")) && main.OpenFile(Path("a.png")) &&
+                main.AddFileLayer(Path("a.png")));
+    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[0], 255);
+    EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), clWhite);
+    EXPECT_EQ(Image().Layers[1].mark8.Row(0)[0], 0);
+}
+
+TEST_F(Files, SeveralFilesOpenAtOnce)
+{
+    const QByteArray picture = WritePng(TBitmap(4, 4));
+    const QStringList paths{Write("1.png", picture), Write("2.png", "no picture"), Write("3.png", picture)};
+    answer = [this](QDialog& dialog) {
+        static_cast<TFileDialog&>(dialog).setDirectory(folder.path());
+        dialog.findChild<QLineEdit*>("fileNameEdit")->setText(R"("1.png" "2.png" "3.png")");
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("O1");
+    EXPECT_EQ(main.Documents().size(), 2u);
+    EXPECT_EQ(main.PopupMenu("N195")->actions()[0]->data(), paths[2]);
+    EXPECT_EQ(main.PopupMenu("N195")->actions()[1]->data(), paths[0]);
+
+    QMimeData dropped;
+    dropped.setUrls({QUrl::fromLocalFile(paths[0]), QUrl::fromLocalFile(Path("gone.png")),
+                     QUrl::fromLocalFile(paths[2])});
+    QDropEvent drop({}, Qt::CopyAction, &dropped, Qt::LeftButton, {});
+    static_cast<QObject&>(main).event(&drop);
+    EXPECT_EQ(main.Documents().size(), 4u);
+    EXPECT_THAT(messages, ElementsAre("打开文件 " + paths[1] + " 出错！"));
+}
+
+TEST_F(Files, TheDialogShowsAFileBeforeItOpens)
+{
+    qzLoadBitmap(main, TBitmap(600, 300));
+    ASSERT_TRUE(SaveTokvlFileWithZlib(Image(), Path("a.kvl")));
+    QFile layered(Path("a.kvl"));
+    ASSERT_TRUE(layered.open(QIODevice::ReadOnly));
+    const struct
+    {
+        QString path, label;
+        int width;
+    } cases[] = {{Path("a.kvl"), "图像尺寸: 600 x 300 像素", 100},
+                 {Write("b.png", WritePng(TBitmap(960, 20))), "图像尺寸: 960 x 20 像素", 240},
+                 {Write("cut.kvl", layered.read(1100)), "", 0}};
+    TFileDialog dialog(&main, {}, OpenTypes());
+    for (const auto& [path, label, width] : cases) {
+        emit dialog.currentChanged(path);
+        EXPECT_EQ(dialog.findChild<QLabel*>("Label1")->text(), label);
+        EXPECT_EQ(dialog.findChild<QLabel*>("Image1")->pixmap().width(), width);
+    }
+}
+
+TEST_F(Files, TheJpegDialogTellsTheSizeOfTheFile)
+{
+    EXPECT_EQ(GetKB(12345), "12");
+    EXPECT_EQ(GetKB(15000), "14.6");
+    TBitmap picture(200, 200);
+    for (int y = 0; y < 200; ++y)
+        for (int x = 0; x < 200; ++x)
+            picture.Pixels(y)[x] = {uint8_t(x * y), uint8_t(x), uint8_t(x ^ y)};
+    qzLoadBitmap(main, picture);
+    QString label;
+    SaveAs("RadioButton2", "a.jpg", [&](QDialog& dialog) {
+        dialog.findChild<TSpinEdit*>("SpinEdit1")->SetValue(40);
+        label = dialog.findChild<QLabel*>("Label1")->text();
+        return int(QDialog::Accepted);
+    });
+    EXPECT_EQ(label, "压缩质量(文件体积 " + GetKB(QFileInfo(Path("a.jpg")).size()) + " KB):");
+    EXPECT_EQ(LastQuality("JPEGCompress1"), 40);
+    KeepQuality("JPEGCompress1", 90);
+}
+
+TEST_F(Files, OnlyBitmapsThatAreLentOutComeByNumber)
+{
+    const TBitmap picture = Sample();
+    auto handle = std::make_optional<TBitmapHandle>(picture);
+    const int64_t number = handle->Number;
+    ASSERT_TRUE(CaptureBitmapProc(number) && qzAddlayerfrombmpid(main, number, 1, 2));
+    EXPECT_EQ(Image().Layers[1].ly, 2);
+    handle.reset();
+    EXPECT_FALSE(qzAddlayerfrombmpid(main, number, 0, 0));
+    EXPECT_FALSE(CaptureBitmapProc(reinterpret_cast<int64_t>(&picture)));
+    EXPECT_EQ(Image().LayerCount, 2);
 }
 
 TEST_F(Files, AddedPicturesFitAndLieInTheMiddle)
@@ -327,6 +478,7 @@ TEST_F(Files, AddedDocumentsBringAllTheirLayers)
     source->Layers[1].lx = 3;
     source->Layers[1].Transparency = 0.5;
     source->Layers[1].nShow = false;
+    source->Layers[1].nGraphic.nPenWidth = 1; // the mark of a calendar
     source->AddLayerFromBitmap(TBitmap(10, 10));
     source->Layers[2].nType = lkInvert;
     source->Layers[2].UseMark = true;
@@ -339,6 +491,7 @@ TEST_F(Files, AddedDocumentsBringAllTheirLayers)
     EXPECT_EQ(Image().Layers[2].lx, 3);
     EXPECT_EQ(Image().Layers[2].Transparency, 0.5);
     EXPECT_TRUE(Image().Layers[2].nShow);
+    EXPECT_EQ(Image().Layers[2].nGraphic.nPenWidth, 0);
     EXPECT_EQ(Image().Layers[3].nType, lkInvert);
     EXPECT_EQ(Image().Layers[3].Mark.Width(), 40); // covers the new canvas
     for (int layers = 3; layers > 0; --layers) {

@@ -8,7 +8,6 @@
 
 #include <gmock/gmock.h>
 
-#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
@@ -122,50 +121,6 @@ TEST_F(Layered, NewerVersionsAreReported)
     }
 }
 
-// A text layer with a mask, made of the masked raster layer of a sample.
-static QByteArray WithMaskedText(QByteArray file, const QByteArray& font)
-{
-    constexpr int Record = 8440, Kind = 17, Text = 44, FontName = Text + 2001, DataLength = 2296;
-    int at = NumberAt<int>(file, 36);
-    at += Record + NumberAt<int>(file, at + DataLength);
-    file[at + Kind] = lkText;
-    file.replace(at + Text, 3, QByteArray("ABC"));
-    file[at + FontName] = char(font.size());
-    file.replace(at + FontName + 1, font.size(), font);
-    file[at + Text + 2108] = 40; // its size
-    return file.remove(at + Record, NumberAt<int>(file, at + DataLength));
-}
-
-// What lies around the letters follows them when they were drawn with another font, in some versions also
-// when the file is old.
-TEST_F(Layered, MasksFollowTextsInOtherFonts)
-{
-    const QByteArray song = "\xCB\xCE\xCC\xE5"; // always counts as installed
-    const struct
-    {
-        const char* sample;
-        QByteArray font;
-        QDate saved;
-        bool follows;
-    } cases[] = {
-        {"old-259.kvl", song, QDate(2006, 10, 30), true},
-        {"old-259.kvl", song, QDate(2006, 10, 31), false},
-        {"old-260.kvl", song, QDate(2006, 10, 30), false},
-        {"old-260.kvl", "No such font", QDate(2020, 1, 1), true},
-    };
-    for (const auto& [sample, font, saved, follows] : cases) {
-        Write(Path("a"), WithMaskedText(Content(Samples + sample), font));
-        QFile file(Path("a"));
-        ASSERT_TRUE(file.open(QIODevice::ReadWrite) &&
-                    file.setFileTime(saved.startOfDay(), QFileDevice::FileModificationTime));
-        TqzImageVcl img;
-        ASSERT_TRUE(LoadkvlFile(img, Path("a")));
-        const TqzLayer& text = img.Layers[1];
-        EXPECT_EQ(text.nType, lkText);
-        EXPECT_EQ(text.Mark.Width(), follows ? text.Width() : 12) << sample << " " << font.data();
-    }
-}
-
 // Another program may draw the same text larger or smaller.
 TEST_F(Layered, EffectsFitTheLettersAsTheyAreDrawn)
 {
@@ -216,6 +171,32 @@ TEST_F(Layered, PaintedShapesKeepTheirPixels)
     EXPECT_EQ(read.Layers[2].nType, lkRaster);
 }
 
+// They are drawn anew from their records.
+TEST_F(Layered, TextsAndShapesComeBackAsTheyWere)
+{
+    const auto img = FullDocument(), read = FullDocument();
+    TkvFont font{};
+    SetText(font.nText, "字 a");
+    SetText(font.FontName, "宋体");
+    font.FontSize = 20;
+    ASSERT_TRUE(CreateTextLayer(*img, 5, 5, font) && CreateLineLayer(*img, 3, 30, 50, 4, 0xFF, 3, psSolid) &&
+                CreateRoundRectLayer(*img, 8, 8, 40, 30, 9, 9, 2, 0xFF, 0xFF00, psSolid, bsSolid));
+    img->Layers[2].nRiLiInfo.nDate = 45000;
+    ASSERT_TRUE(SaveTokvlFileWithZlib(*img, Path("a.kvl")) && LoadkvlFile(*read, Path("a.kvl")));
+    ForgetLengths(read->Layers[1]);
+    EXPECT_EQ(Difference(FactsOf(*img), FactsOf(*read)), "");
+}
+
+TEST_F(Layered, AddedLayersStopAtWhatAFileHolds)
+{
+    const auto img = FullDocument();
+    img->LayerCount = 251;
+    EXPECT_FALSE(AddLayerFromqzlFile(*img, Samples + "layers.qzl")); // five layers
+    img->LayerCount = 250;
+    EXPECT_TRUE(AddLayerFromqzlFile(*img, Samples + "layers.qzl"));
+    EXPECT_EQ(img->LayerCount, 255);
+}
+
 TEST_F(Layered, OldFormatKeepsPicturesMasksAndTexts)
 {
     const auto img = FullDocument();
@@ -229,7 +210,7 @@ TEST_F(Layered, OldFormatKeepsPicturesMasksAndTexts)
 }
 
 // Bytes that other programs and older files rely on.
-TEST_F(Layered, WritesTheSpecifiedBytes)
+TEST_F(Layered, WritesTheExactBytes)
 {
     TqzImageVcl img;
     img.LayerCount = 1;
@@ -275,9 +256,8 @@ TEST_F(Layered, CalendarSettingsTakeThePlaceOfTitleAndMemo)
     const auto img = FullDocument();
     img->Layers[2].nName = "日历";
     img->Layers[2].nGraphic.nPenWidth = 1;
-    ASSERT_TRUE(SaveTokvlFileWithZlib(*img, Path("a.kvl")));
     TqzImageVcl read;
-    ASSERT_TRUE(LoadkvlFile(read, Path("a.kvl")));
+    ASSERT_TRUE(SaveTokvlFileWithZlib(*img, Path("a.kvl")) && LoadkvlFile(read, Path("a.kvl")));
     EXPECT_EQ(read.nfiletitle, "日历层=2");
     EXPECT_EQ(read.nfilememo, "宋体^宋体^宋体^星期一^星期二^星期三^星期四^星期五^星期六^星期日");
     EXPECT_EQ(read.nfilewriter, "作者");

@@ -103,11 +103,9 @@ TEST_F(PictureLayers, ContentDecidesBeforeTheExtension)
         int alpha;
     } cases[] = {
         {File("a.bmp", bmp), ColorOf(10, 20, 30), 100},
-        {File("unused.bmp", WriteBmp([] {
-                  TBitmap b(2, 1, 32);
-                  return b;
-              }())),
-         clWhite, 255},
+        {File("unused.bmp", WriteBmp(TBitmap(2, 1, 32))), clWhite, 255},
+        {File("unused.png", WritePng(TBitmap(2, 1, 32))), clWhite, 255},
+        {File("png.jpeg", WritePng(WithAlpha(0))), clWhite, 255},
         {File("gif.png", gif), ColorOf(1, 2, 3), 0},
         {File("gif.rex", gif), ColorOf(1, 2, 3), 0},
         {File("opaque.gif", WriteGif(SmallGif(false))), ColorOf(7, 8, 9), 255},
@@ -126,6 +124,18 @@ TEST_F(PictureLayers, ContentDecidesBeforeTheExtension)
     EXPECT_FALSE(img.AddLayerFromFile(File("no.png", "no picture at all")));
     EXPECT_FALSE(img.AddLayerFromFile(folder.filePath("missing.bmp")));
     EXPECT_EQ(img.LayerCount, count);
+}
+
+TEST_F(PictureLayers, PicturesAndMasksAreTakenAsTheyLookOnWhite)
+{
+    ASSERT_TRUE(img.AddLayerFromPicture(WithAlpha(0)));
+    EXPECT_EQ(Alpha(0, 0), 255);
+    EXPECT_EQ(Color(0, 0), clWhite);
+    EXPECT_FALSE(img.SetMarkFile(0, folder.filePath("missing.png")));
+    EXPECT_FALSE(img.Layers[0].UseMark);
+    ASSERT_TRUE(img.SetMarkFile(0, File("mask.png", WritePng(WithAlpha(0)))));
+    EXPECT_EQ(img.Layers[0].Mark.Color(0, 0), clWhite);
+    EXPECT_EQ(img.Layers[0].Mark.Color(1, 0), ColorOf(40, 50, 60));
 }
 
 TEST_F(PictureLayers, ACameraPictureIsTurnedForALayerButNotWhenOpened)
@@ -152,7 +162,10 @@ TEST_F(PictureLayers, OpeningKeepsWhatSavingNeeds)
         return WriteBmp(indexed);
     };
     int warnings = 0;
-    img.OnCallMessageBox = [&](const QString&, int type) { warnings += type == 48; };
+    img.OnCallMessageBox = [&](const QString&, int type) {
+        warnings += type == 48;
+        EXPECT_TRUE(img.ShowBmp.SameSize(img.Layers[0].Data)); // the window is painted behind the box
+    };
     const struct
     {
         const char* name;
@@ -199,7 +212,8 @@ TEST_F(PictureLayers, AnAssignedFileReplacesThePixelsOnly)
     EXPECT_EQ(img.Layers[0].AC, 7);
     ASSERT_TRUE(img.LayerAssignFile(0, File("a.jpg", WriteGif(SmallGif(true)))));
     EXPECT_EQ(img.Layers[0].mark8.Row(0)[0], 0);
-    EXPECT_EQ(img.Layers[0].mark8.Row(0)[2], 255);
+    EXPECT_EQ(img.Layers[0].mark8.Row(0)[1], 255);
+    EXPECT_EQ(img.Layers[0].mark8.Row(0)[2], 0); // painted, but in the background colour
     EXPECT_EQ(img.Layers[0].AC, 0);
 }
 

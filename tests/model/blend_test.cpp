@@ -18,7 +18,7 @@ TEST(Blend, ModesWithTheirOwnTables)
         {bmPinLight, 20, 50, 40},     {bmHardMix, 127, 128, 255},   {bmHardMix, 128, 127, 0},
         {bmLinearBurn, 200, 100, 45}, {bmLinearDodge, 2, 3, 0},     {bmLinearDodge, 255, 255, 251},
         {bmExclusion, 100, 200, 143}, {bmColorBurn, 0, 255, 0},     {bmColorDodge, 255, 0, 255},
-        {bmInverseBurn, 0, 77, 77},   {bmSoftLight, 64, 255, 254},
+        {bmInverseBurn, 0, 77, 77},   {bmSoftLight, 64, 255, 254},  {bmSoftLight, 191, 255, 254},
     };
     for (const auto& c : cases) {
         const uint8_t alpha = 255;
@@ -45,6 +45,29 @@ TEST(Blend, KernelsDifferOnPurpose)
     EXPECT_EQ(all(bmOverlay, 128, 128, 255), (std::array<uint8_t, 3>{128, 129, 129}));
     EXPECT_EQ(all(bmInverseAdd, 200, 100, 128), (std::array<uint8_t, 3>{178, 228, 228}));
     EXPECT_EQ(all(bmCount, 200, 100, 255), (std::array<uint8_t, 3>{100, 100, 100}));
+}
+
+TEST(Blend, ModesThatLookAtTheWholePixel)
+{
+    const struct
+    {
+        uint8_t mode;
+        TPixel upper, lower, result;
+    } cases[] = {
+        {bmLinearFilter, Color(64, 64, 64), Color(100, 200, 0), Color(82, 132, 32)},
+        {bmLinearOverlay, Color(90, 60, 30), Color(200, 200, 200), Color(148, 134, 120)},
+        {bmHue, Color(255, 0, 0), Color(128, 128, 128), Color(128, 128, 128)},
+        {bmHue, Color(255, 0, 0), Color(0, 128, 0), Color(128, 0, 0)},
+        {bmDissolve, Color(1, 2, 3), Color(9, 9, 9), Color(1, 2, 3)},
+    };
+    for (const auto& c : cases) {
+        const uint8_t alpha = 255;
+        TPixel table = c.lower, weighted = c.lower;
+        LoopAcPixel(&alpha, &table, &c.upper, 1, 255, c.mode);
+        AcPixel(c.upper, weighted, 1, c.mode);
+        EXPECT_EQ(table, c.result) << int(c.mode);
+        EXPECT_EQ(weighted, c.result) << int(c.mode);
+    }
 }
 
 TEST(Blend, ATransparentTargetTakesTheColorWhole)

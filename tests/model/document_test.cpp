@@ -1,3 +1,4 @@
+#include "layerstyle/layer_style.h"
 #include "model/blend.h"
 #include "raster/hsl.h"
 #include "support/golden.h"
@@ -61,18 +62,30 @@ TEST(Document, CompositesTheSameInPartsAndOnAnyNumberOfThreads)
             layer.Mark = PictureOf("N(33,52,9)").colors; // narrower than the layer
         }
     }
+    const int styled = img->LayerCount;
+    Add(*img, "D(30,24)", 20, 9).nDrawFrameSet.nFillStyle = 2;
+    ASSERT_TRUE(SetLayerProjection1(*img, styled, bmDissolve, 60, 5, 4, 0, 4, clBlack, {}));
+    ASSERT_TRUE(SetLayerInnerLight(*img, styled, bmScreen, 80, 0, 3, clWhite, {}));
+    ASSERT_TRUE(SetLayerDrawFrame(*img, styled, bmNormal, 70, 0, 3, clBlack, {}));
     TqzLayer& adjustment = AddAdjustment(*img, lkInvert);
     adjustment.Transparency = 0.4;
     adjustment.UseMark = true;
     adjustment.Mark = PictureOf("N(50,60,3)").colors;
     ASSERT_TRUE(img->UpdateShowBmp());
     const QString whole = Fingerprint(img->ShowBmp);
+    const auto flattened = [&] {
+        TBitmap flat;
+        EXPECT_TRUE(img->OutBitmap(flat, false));
+        return Fingerprint(flat);
+    };
+    const QString flat = flattened();
 
     img->CanUseThread = true;
     for (const int threads : {2, 7, 40}) {
         img->ThreadCount = threads;
         EXPECT_TRUE(img->UpdateShowBmp());
         EXPECT_EQ(Fingerprint(img->ShowBmp), whole) << threads;
+        EXPECT_EQ(flattened(), flat) << threads;
     }
     EXPECT_EQ(img->ThreadCount, 16);
 
@@ -80,6 +93,15 @@ TEST(Document, CompositesTheSameInPartsAndOnAnyNumberOfThreads)
     for (const TRect& part : {TRect{-9, 3, 31, 29}, TRect{30, 20, 500, 500}})
         EXPECT_TRUE(img->UpdateShowBmpRect(part));
     EXPECT_EQ(Fingerprint(img->ShowBmp), whole);
+}
+
+TEST(Document, APartRoundsTheOpacityInItsOwnWay)
+{
+    const auto img = NewImage(2, 1);
+    Add(*img, "F(2,1,#000000,255)", 0, 0, bmNormal, 0.3);
+    ASSERT_TRUE(img->UpdateShowBmp() && img->UpdateShowBmpRect({1, 0, 2, 1}));
+    EXPECT_EQ(img->ShowBmp.Pixel(0, 0).r, 255 - 77);
+    EXPECT_EQ(img->ShowBmp.Pixel(1, 0).r, 255 - 76);
 }
 
 TEST(Document, DissolveScattersWithItsWeight)

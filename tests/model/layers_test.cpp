@@ -37,7 +37,7 @@ const TOperations Operations = {
     {"SetLayerTransparency", [](TScene& s) { s.img.SetLayerTransparency(s.index, s.Real(0)); }},
     {"SetLayerAc", [](TScene& s) { s.img.SetLayerAc(s.index, uint8_t(s.Int(0))); }},
     {"SetMarkBmp", [](TScene& s) { return s.img.SetMarkBmp(s.index, s.src); }},
-    {"SetMarkPic", [](TScene& s) { return s.img.SetMarkBmp(s.index, s.src); }},
+    {"SetMarkPic", [](TScene& s) { return s.img.SetMarkPic(s.index, s.src); }},
     {"ReSetIndex", [](TScene& s) { return s.img.ReSetIndex(s.Int(0), s.Int(1)); }},
     {"RemoveLayer", [](TScene& s) { return s.img.RemoveLayer(s.Int(0)); }},
     {"CreateLayerCopyed", [](TScene& s) { return s.img.CreateLayerCopyed(s.Int(0)); }},
@@ -78,7 +78,7 @@ QString Picture(const TScene& scene)
 {
     const TqzImageVcl& img = scene.img;
     QString text = QString("%1 %2 %3 ").arg(img.CanDraw).arg(img.ZoomValue).arg(Fingerprint(img.ShowBmp));
-    for (const char* key : {"canvas", "layers", "current", "backdrop", "sel"})
+    for (const char* key : {"canvas", "layers", "current", "backdrop", "sel", "selected", "points"})
         text += scene.Value(key) + ' ';
     for (int i = 0; i <= img.LayerCount; ++i)
         for (const char* key : {"data", "alpha", "mask", "pos", "kind", "state", "link", "visible", "name"})
@@ -111,12 +111,26 @@ TEST(Layers, AFailureLeavesTheDocumentUntouched)
         {"enlarge", [](auto& img) { return img.SetLayerCanvas(1, 50, 9, 0, true); }},
         {"crop", [](auto& img) { return img.CutoutImage(); }},
         {"cut", [](auto& img) { return img.LayerCut(1, 2, 2, 9, 9); }},
+        {"merge", [](auto& img) { return img.ACLayers(1, 2); }},
+        {"select a shape", [](auto& img) { return img.CreateRgnBmp(1, 0, 0, 0, true); }},
+        {"select by alpha", [](auto& img) { return img.CreateRgnBmpbyMark(1, 3, 3, 90); }},
+        {"select by colour", [](auto& img) { return img.FindLayerColorEx(1, 0x808080, 99, 99, 99); }},
+        {"select what shows", [](auto& img) { return img.SelAllShowPixel(1); }},
+        {"select all", [](auto& img) { return img.SelAll(0); }},
+        {"anchor", [](auto& img) { return img.RefselRgn(1); }},
+        {"add a shape", [](auto& img) { return img.AddRgnBmp(1, 0, 0, 0, true); }},
+        {"intersect", [](auto& img) { return img.OverLopRgnBmp(1, 0, 0, 0, true); }},
+        {"invert", [](auto& img) { return img.NotSelRgnBmp(1); }},
+        {"grow", [](auto& img) { return img.KuozhanSelrgn(2); }},
+        {"turn", [](auto& img) { return img.RevolveSelrgn(30); }},
+        {"scale", [](auto& img) { return img.ZoomSelRgn(0.5); }},
+        {"fill", [&](auto& img) { return img.FillSelRgnWithBitmap(1, picture, 1); }},
     };
     for (const auto& [name, operation] : operations) {
         int failures = 0;
         for (bool done = false; !done; ++failures) {
-            const auto scene = Scene("selfull(5,3,14,11,4)");
-            scene->img.Layers[1].mark8.Row(0)[0] = 0;
+            const auto scene = Scene("selfull(5,3,14,11,4) shape(3,0,0,12,1,9,10) zoom=2");
+            scene->img.View.bitmap = TBitmap(80, 60);
             for (int y = 0; y < 15; ++y)
                 scene->img.Layers[1].mark8.Row(y)[19] = 0;
             Text(*scene, 12);
@@ -149,7 +163,13 @@ TEST(Layers, OrderMovesEverythingAndCopiesNothing)
     EXPECT_EQ(img.Layers[1].nRiLiInfo.nAlign, 7);
     EXPECT_FALSE(img.Layers[0].nProjection);
 
-    img.CurrID = 2;
+    // A duplicate has the looks of its source, but is neither a calendar nor linked.
+    ASSERT_TRUE(img.CreateLayerCopyed(1));
+    EXPECT_EQ(img.Layers[2].nProjectionBmp.Width(), 5);
+    EXPECT_EQ(img.Layers[2].nRiLiInfo.nAlign, 0);
+    EXPECT_EQ(img.Layers[2].nLayerGroup, 0);
+
+    img.CurrID = 3;
     while (img.LayerCount > 0)
         img.RemoveLayer(img.LayerCount - 1);
     EXPECT_EQ(img.CurrID, -1);
@@ -197,7 +217,7 @@ TEST(Layers, ACropKeepsWhatLiesInside)
     ASSERT_TRUE(img.CutoutImage());
     EXPECT_EQ(img.Layers[1].Data.Box(), img.Layers[1].Mark.Box());
     EXPECT_EQ(img.Layers[1].Mark.Color(5, 5), clWhite);
-    EXPECT_EQ(img.Layers[2].nState, 99);
+    EXPECT_EQ(img.Layers[2].nState, lsOutside);
     EXPECT_FALSE(img.Layers[2].nShow);
     EXPECT_EQ(img.Layers[3].Mark.Box(), (TRect{0, 0, img.PicWidth, img.PicHeight}));
     EXPECT_EQ(img.Layers[3].Mark.Color(1, 1), mask);

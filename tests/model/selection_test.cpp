@@ -193,9 +193,11 @@ TEST(Selection, LongOutlinesAreThinned)
     std::vector<TPoint> points;
     for (int i = 0; i < 25000; ++i)
         points.push_back(i < 12500 ? TPoint{i / 250, 0} : TPoint{(25000 - i) / 250, 40});
+    points.push_back(points.front());
     for (const TSelKind kind : {skPolygon, skCurve}) {
         Select(*img, 0, kind, points, true);
         EXPECT_EQ(img->SelRgn.nRgnPts.size(), 10000u);
+        EXPECT_EQ(img->SelRgn.nRgnPts.back(), points.back());
         EXPECT_GE(Selected(*img).Width(), 48);
     }
 }
@@ -252,6 +254,7 @@ TEST(Selection, OutlineFollowsTheHalfSelectedPixels)
     img->SelRgn.nRgn.Fill(100);
     EXPECT_TRUE(img->RefRgnPts());
     EXPECT_TRUE(img->SelRgn.nPts.empty());
+    EXPECT_FALSE(HasOutline(img->SelRgn));
     EXPECT_TRUE(img->SelRgn.nSeled);
     img->SelRgn.nPts = {{0, 0}, {2, 0}, {0, 2}, {2, 2}};
     EXPECT_TRUE(img->ReArraySelPts());
@@ -293,6 +296,33 @@ TEST(Selection, AntsMarchAtEveryZoom)
         }
         EXPECT_FALSE(drawn(12, 12));
     }
+}
+
+TEST(Selection, AZoomedOutlineIsTracedOnlyWhereItShows)
+{
+    const auto img = NewImage(600, 400);
+    img->SelAll(0);
+    img->View.bitmap = TBitmap(50, 50);
+    img->View.origin = {100, 100};
+    for (const double zoom : {0.5, 16.0}) {
+        img->ZoomValue = zoom;
+        EXPECT_TRUE(img->RefRgnPts());
+        EXPECT_TRUE(img->SelRgn.nPts.empty()) << zoom;
+        EXPECT_TRUE(img->SelRgn.nSeled && HasOutline(img->SelRgn)) << zoom;
+    }
+}
+
+TEST(Selection, FindsNothingInThePlaceholderOfAnAdjustment)
+{
+    const auto img = NewImage(30, 20);
+    AddLayer(*img, 3, 3, "F(8,8,#FFFFFF,255)").nType = lkInvert;
+    const auto nothing = [&](bool done) {
+        return done && MaskFrame(img->SelRgn) == CanvasFrame(*img) && Selected(*img).Empty();
+    };
+    EXPECT_TRUE(nothing(img->FindLayerColorEx(1, clWhite, 9, 9, 9)));
+    EXPECT_TRUE(nothing(img->SelAllShowPixel(1)));
+    EXPECT_TRUE(nothing(img->CreateRgnBmp(1, 2, 2, 9, false)));
+    EXPECT_TRUE(nothing(img->CreateRgnBmpbyMark(1, 2, 2, 9)));
 }
 
 TEST(Selection, CombiningKeepsTheOldSelection)
@@ -436,6 +466,7 @@ TEST(Selection, FillsByColourAndPicture)
     EXPECT_EQ(filled(200, colour).first, 228);
     EXPECT_EQ(filled(200, picture).first, 255);
     EXPECT_EQ(filled(0, picture).second, third);
+    EXPECT_EQ(filled(100, [&] { return img->Fillselrgn(0, red, 0); }), std::pair(100, clWhite));
     tile.SetBits(32); // now with a clear fourth byte
     EXPECT_EQ(filled(200, picture).first, 200);
     EXPECT_FALSE(img->FillSelRgnWithBitmap(0, {}, 1));

@@ -46,6 +46,22 @@ TEST(PictureView, KeepsOnlyTheVisiblePartAndItStaysRightWhileItScrolls)
     }
 }
 
+TEST(PictureView, ScrollingDrawsOnlyWhatItUncovers)
+{
+    TqzImageVcl img;
+    ASSERT_TRUE(img.CreatePicLayers(true, clWhite, 24, 600, 400));
+    TPictureView view;
+    view.resize(300, 200);
+    view.SetImage(&img);
+    view.show();
+    view.ScrollTo(50, 50);
+    img.ShowBmp.FillColor(clBlack);
+    view.ScrollTo(60, 50);
+    const TBitmap& shown = img.View.bitmap;
+    EXPECT_EQ(shown.Color(shown.Width() - 11, 5), clWhite);
+    EXPECT_EQ(shown.Color(shown.Width() - 10, 5), clBlack);
+}
+
 TEST(PictureView, CentersASmallPictureAndScrollsALargeOneWithItsMargin)
 {
     TqzImageVcl img;

@@ -1,0 +1,44 @@
+#pragma once
+// Small sums on channels and pixels that the operations of a document share.
+
+#include "platform/colors.h"
+#include "platform/numbers.h"
+
+#include <array>
+
+// A share of the way from one value to another, rounded once.
+inline uint8_t Toward(uint8_t from, uint8_t to, double share)
+{
+    return Clamp255(Round(from * (1 - share) + to * share));
+}
+
+inline TPixel Toward(TPixel from, TPixel to, double share)
+{
+    return {Toward(from.b, to.b, share), Toward(from.g, to.g, share), Toward(from.r, to.r, share)};
+}
+
+constexpr TPixel WithoutAlpha(TPixel32 pixel)
+{
+    return {pixel.b, pixel.g, pixel.r};
+}
+
+constexpr TPixel32 WithAlpha(TPixel pixel, uint8_t alpha)
+{
+    return {pixel.b, pixel.g, pixel.r, alpha};
+}
+
+constexpr uint8_t LumaOf(TPixel pixel)
+{
+    return uint8_t((299 * pixel.r + 587 * pixel.g + 114 * pixel.b) / 1000);
+}
+
+// What each value of a channel becomes.
+using TChannelMap = std::array<uint8_t, 256>;
+
+template <class F> TChannelMap Tabulated(F value)
+{
+    TChannelMap map;
+    for (int v = 0; v < 256; ++v)
+        map[v] = uint8_t(value(v));
+    return map;
+}
