@@ -36,6 +36,11 @@ public:
     {
         SetLayerProjection1(img, 0, mode, opacity, dx, dy, 0, size, Rgb(color), Straight());
     }
+    // Of the layer together with a stroke of that width.
+    void WideShadow(int opacity, int stroke)
+    {
+        SetLayerProjection1(img, 0, bmMultiply, opacity, 1, 3, stroke, stroke + 5, clBlack, Straight());
+    }
     void InnerShadow(int opacity, int dx, int dy, int size, int color = 0)
     {
         SetLayerInnerProjection(img, 0, bmMultiply, opacity, dx, dy, 0, size, Rgb(color), Straight());
@@ -53,13 +58,13 @@ public:
         SetLayerInnerBevel(img, 0, bmScreen, bmMultiply, light, dark, offset, offset, 0, size, clWhite,
                            Rgb(darkcolor), Straight());
     }
-    void Stroke(int size, int color, int opacity = 100)
+    void Stroke(int size, int color)
     {
-        SetLayerDrawFrame(img, 0, bmNormal, opacity, 0, size, Rgb(color), Straight());
+        SetLayerDrawFrame(img, 0, bmNormal, 100, 0, size, Rgb(color), Straight());
     }
-    void Color(int color, int opacity = 100)
+    void Color(int color)
     {
-        img.Layers[0].nColorAddSet = {bmNormal, {}, Rgb(color), uint8_t(opacity), {}, 0};
+        img.Layers[0].nColorAddSet = {bmNormal, {}, Rgb(color), 100, {}, 0};
         img.Layers[0].nColorAdd = true;
     }
     // Evenly spread colours: style 0 across, 1 down.
@@ -71,7 +76,7 @@ public:
     {
         SetLayerShadeFrameBmp(img, 0, style, Stops(colors), false, 0);
     }
-    void Pattern(const TBitmap& tile, int opacity = 100) { SetLayerDesign(img, 0, bmNormal, opacity, tile); }
+    void Pattern(const TBitmap& tile) { SetLayerDesign(img, 0, bmNormal, 100, tile); }
 
     void Save(const QString& filename) const
     {
@@ -117,13 +122,14 @@ constexpr TPreset Presets[] = {
     {"贴纸",
      [](TDress& l) {
          l.Stroke(5, 0xFFFFFF);
-         l.Shadow(60, 3, 4, 12);
+         l.WideShadow(45, 5);
      }},
     {"霓虹灯",
      [](TDress& l) {
          l.Color(0xFFFFFF);
-         l.InnerGlow(100, 5, 0xFF2E9A, bmNormal);
-         l.Glow(85, 3, 16, 0xFF2E9A);
+         l.InnerGlow(70, 3, 0xFF2E9A, bmNormal);
+         l.Stroke(2, 0xFF2E9A);
+         l.Glow(70, 2, 18, 0xFF2E9A);
      }},
     {"浮雕",
      [](TDress& l) {
@@ -148,12 +154,13 @@ constexpr TPreset Presets[] = {
      [](TDress& l) {
          l.Gradient({0xF0433A, 0xFF9A1F, 0xFFE03B, 0x3DBB57, 0x2B8CE6, 0x8A4FD3}, 0);
          l.Stroke(3, 0xFFFFFF);
-         l.Shadow(55, 2, 3, 8);
+         l.WideShadow(45, 3);
      }},
     {"火焰",
      [](TDress& l) {
          l.Gradient({0xFFF7B0, 0xFFC21A, 0xF2540C, 0xA80F06});
-         l.Glow(75, 2, 14, 0xFF6A00);
+         l.Stroke(1, 0xB82A08);
+         l.Glow(60, 1, 14, 0xFF6A00);
          l.InnerShadow(50, 0, -2, 4, 0x7A1000);
      }},
     {"玻璃",
@@ -189,7 +196,7 @@ constexpr TPreset Presets[] = {
          l.Color(0xFFFFFF);
          l.Stroke(4, 0x2B8CE6);
          l.StrokeGradient({0x2BC0E6, 0x7A4FE0, 0xF0438A}, 0);
-         l.Shadow(50, 2, 4, 8);
+         l.WideShadow(30, 4);
      }},
 };
 }

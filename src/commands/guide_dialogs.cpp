@@ -1,9 +1,11 @@
 #include "commands/guide_dialogs.h"
 
 #include "docwindow/guide_options.h"
+#include "docwindow/measure.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
+#include "shell/main_window.h"
 
 #include <QFormLayout>
 #include <QGroupBox>
@@ -14,19 +16,9 @@ namespace kvimage
 {
 const QString Section = QStringLiteral("ConsultLine");
 
-static double PerUnit(int unit, int dpi)
-{
-    return unit == 1 ? dpi / 25.4 : unit == 2 ? dpi / 2.54 : dpi;
-}
-
 int PixelsOf(const QString& text, int unit, int dpi)
 {
-    return unit == 0 ? LenientInt(text) : HalfUp(StrictReal(text) * PerUnit(unit, dpi));
-}
-
-double InUnit(int pixels, int unit, int dpi)
-{
-    return unit == 0 ? pixels : pixels / PerUnit(unit, dpi);
+    return unit == InPixels ? LenientInt(text) : PixelsOf(StrictReal(text), unit, dpi);
 }
 
 static QComboBox* Units(QWidget* parent, const QString& name)
@@ -56,15 +48,16 @@ TForm94::TForm94(QWidget* parent) : TDialog(parent, "新建参考线")
     Body->addWidget(Direction(this, Rb1, Rb2));
     Body->addLayout(InRow({Text(this, "Label1", "位置:"), Edit1, Cb}));
     Body->addLayout(InRow({CheckBox1, Edit2, Cb1}));
-    Body->addLayout(InRow({Text(this, "Label2", "连续建"), SpinEdit1, Text(this, "Label3", "条")}));
-    static_cast<QBoxLayout*>(Body->itemAt(3)->layout())->addStretch();
+    auto* series = InRow({Text(this, "Label2", "连续建"), SpinEdit1, Text(this, "Label3", "条")});
+    series->addStretch();
+    Body->addLayout(series);
 
-    (RegReadInt(Section, "way", 1) == 1 ? Rb2 : Rb1)->setChecked(true);
+    (Setting(Section, "way", 1) == 1 ? Rb2 : Rb1)->setChecked(true);
     Edit1->setText(RegReadStr(Section, "Pos", "0"));
-    Cb->setCurrentIndex(RegReadInt(Section, "Unit", 0));
+    Cb->setCurrentIndex(Setting(Section, "Unit", 0));
     Edit2->setText(RegReadStr(Section, "PosSpace", "100"));
-    SpinEdit1->SetValue(RegReadInt(Section, "SCount", 2));
-    Cb1->setCurrentIndex(RegReadInt(Section, "SpaceUint", 0));
+    SpinEdit1->SetValue(Setting(Section, "SCount", 2));
+    Cb1->setCurrentIndex(Setting(Section, "SpaceUint", 0));
 }
 
 void TForm94::AddGuides(TqzImageVcl& img) const
@@ -81,7 +74,7 @@ void TForm94::AddGuides(TqzImageVcl& img) const
         return;
     const int space = PixelsOf(Edit2->text(), Cb1->currentIndex(), img.PicDPI);
     for (int i = 1; i <= SpinEdit1->Value(); ++i)
-        add(first + i * space);
+        add(Round(first + double(i) * space));
 }
 
 void TForm94::SaveValues() const
@@ -121,7 +114,7 @@ TForm95::TForm95(QWidget* parent, const std::vector<TGuide>& guides, int dpi)
 
     FillList(0);
     for (int row = 0; row < int(Guides.size()); ++row)
-        ShowPlace(row, NumberText(InUnit(Guides[row].Pos, 2, dpi), 3));
+        ShowPlace(row, NumberText(InUnit(Guides[row].Pos, InCentimetres, dpi), 3));
     ShowGuide();
     connect(LV, &QTreeWidget::currentItemChanged, this, [this] { ShowGuide(); });
     connect(Cb, &QComboBox::activated, this, [this](int unit) {
@@ -158,7 +151,7 @@ void TForm95::FillList(int row)
     LV->clear();
     for (int i = 0; i < int(Guides.size()); ++i) {
         LV->addTopLevelItem(new QTreeWidgetItem({QString::number(i + 1)}));
-        ShowPlace(i, NumberText(InUnit(Guides[i].Pos, 2, dpi)));
+        ShowPlace(i, NumberText(InUnit(Guides[i].Pos, InCentimetres, dpi)));
     }
     LV->setCurrentItem(LV->topLevelItem(row));
 }
@@ -173,7 +166,7 @@ void TForm95::ShowPlace(int row, const QString& centimetres)
 
 void TForm95::Changed()
 {
-    ShowPlace(Row(), NumberText(InUnit(Guides[Row()].Pos, 2, dpi)));
+    ShowPlace(Row(), NumberText(InUnit(Guides[Row()].Pos, InCentimetres, dpi)));
 }
 
 void TForm95::ShowGuide()

@@ -4,14 +4,12 @@
 #include "ui/color_box.h"
 #include "ui/dialog.h"
 
-class QListWidget;
 class QTreeWidget;
 
 namespace kvimage
 {
 // A length typed in pixels, millimetres, centimetres or inches (0 to 3), as pixels. Throws TConvertError.
 int PixelsOf(const QString& text, int unit, int dpi);
-double InUnit(int pixels, int unit, int dpi);
 
 // New guides: one, or a series at equal distances.
 class TForm94 : public TDialog
@@ -55,7 +53,6 @@ private:
     void FillList(int row);
     void ShowPlace(int row, const QString& centimetres);
     void ShowGuide();
-    void ShowPosition();
     void Changed();
     void Remove();
 };

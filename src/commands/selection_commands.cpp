@@ -9,8 +9,6 @@
 #include "shell/mask_thumbnail.h"
 #include "ui/message.h"
 
-#include <QAction>
-
 namespace kvimage
 {
 void ChangeSelection(TForm1& main, const QString& step, const std::function<bool(TqzImageVcl&)>& make)
@@ -23,7 +21,6 @@ void ChangeSelection(TForm1& main, const QString& step, const std::function<bool
         document->AddSelRgnChangeHistory(step);
     if (!Attempt([&] { return make(*document->qzImg); }))
         return;
-    document->clearmvsh();
     document->SelectionChanged();
     main.RefHistoryEnabled();
     const TSelRgn& sel = document->qzImg->SelRgn;
@@ -51,25 +48,29 @@ void MakeRoundRect(TSelRgn& sel, TSize corners)
     sel.nY1 = corners.height;
 }
 
-// A selection from a plane of the current layer, where the layer lies.
-static bool SelectPlane(TqzImageVcl& img, const TBitmap& plane, uint8_t (*value)(TPixel))
+// The mask becomes the selection where the current layer lies.
+static bool SelectOnLayer(TqzImageVcl& img, TBitmap mask)
 {
     const TRect frame = LayerFrame(img, img.CurrID);
     TSelRgn made = ShapeOf(img.SelRgn);
     made.nType = skMask;
     made.Lx = frame.left;
     made.Ly = frame.top;
-    made.nRgn = TBitmap::Raw(plane.Width(), plane.Height(), 8);
-    for (int y = 0; y < plane.Height(); ++y)
-        std::transform(plane.Pixels(y), plane.Pixels(y) + plane.Width(), made.nRgn.Row(y), value);
+    made.nRgn = std::move(mask);
     Replace(img.SelRgn, std::move(made));
-    img.SelRgn.nSeled = true;
-    return true;
+    return img.SelRgn.nSeled = true;
 }
 
-static uint8_t Luminance(TPixel pixel)
+// The plane is white where it does not reach, as in most of an adjustment layer.
+static bool SelectLuminance(TqzImageVcl& img, const TBitmap& colors)
 {
-    return uint8_t((299 * pixel.r + 587 * pixel.g + 114 * pixel.b) / 1000);
+    TBitmap grey = TBitmap::Raw(colors.Width(), colors.Height(), 8);
+    for (int y = 0; y < colors.Height(); ++y)
+        std::transform(colors.Pixels(y), colors.Pixels(y) + colors.Width(), grey.Row(y),
+                       [](TPixel pixel) { return (299 * pixel.r + 587 * pixel.g + 114 * pixel.b) / 1000; });
+    const TRect frame = LayerFrame(img, img.CurrID);
+    grey.SetSize(frame.Width(), frame.Height());
+    return SelectOnLayer(img, std::move(grey));
 }
 
 // 取消选择: the mask stays, for 重新选择.
@@ -110,9 +111,8 @@ static void N199Click(TForm1& main)
 // 根据当前图层亮度创建选区
 static void N283Click(TForm1& main)
 {
-    ChangeSelection(main, "根据图层亮度创建选区", [](TqzImageVcl& img) {
-        return SelectPlane(img, img.Layers[img.CurrID].Data, Luminance);
-    });
+    ChangeSelection(main, "根据图层亮度创建选区",
+                    [](TqzImageVcl& img) { return SelectLuminance(img, img.Layers[img.CurrID].Data); });
 }
 
 // 根据蒙板创建选区
@@ -120,24 +120,15 @@ static void N267Click(TForm1& main)
 {
     const TForm2* const document = main.ActiveDocument();
     if (document && document->qzImg->Layers[document->qzImg->CurrID].UseMark)
-        ChangeSelection(main, "根据蒙板创建选区", [](TqzImageVcl& img) {
-            return SelectPlane(img, img.Layers[img.CurrID].Mark, Luminance);
-        });
+        ChangeSelection(main, "根据蒙板创建选区",
+                        [](TqzImageVcl& img) { return SelectLuminance(img, img.Layers[img.CurrID].Mark); });
 }
 
 // 根据Alpha通道创建选区
 static void Alpha6Click(TForm1& main)
 {
-    ChangeSelection(main, "根据Alpha通道创建选区", [](TqzImageVcl& img) {
-        const TqzLayer& layer = img.Layers[img.CurrID];
-        TSelRgn made = ShapeOf(img.SelRgn);
-        made.nType = skMask;
-        made.Lx = layer.lx;
-        made.Ly = layer.ly;
-        made.nRgn = layer.mark8;
-        Replace(img.SelRgn, std::move(made));
-        return img.SelRgn.nSeled = true;
-    });
+    ChangeSelection(main, "根据Alpha通道创建选区",
+                    [](TqzImageVcl& img) { return SelectOnLayer(img, img.Layers[img.CurrID].mark8); });
 }
 
 // 清除选定区域: an outline in progress loses its last point; else the layer becomes transparent there, or its

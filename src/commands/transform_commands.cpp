@@ -4,7 +4,6 @@
 
 #include "commands/selection_commands.h"
 #include "docwindow/document_window.h"
-#include "docwindow/selecting.h"
 #include "model/selection.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
@@ -47,10 +46,10 @@ static void N273Click(TForm1& main)
     TForm2* const document = main.ActiveDocument();
     if (!document)
         return;
-    main.SetToolCode(4);
+    main.SetToolCode(tcMove);
     TqzImageVcl& img = *document->qzImg;
     if (!img.SelRgn.nSeled) {
-        main.SetToolCode(101);
+        main.SetToolCode(tcTransform);
         document->ReSetLayerSizeV();
         return;
     }

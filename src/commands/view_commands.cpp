@@ -23,22 +23,15 @@ static void N352Click(TForm1& main)
     if (TForm2* document = main.ActiveDocument()) {
         const QSize client = document->View().maximumViewportSize();
         const TqzImageVcl& img = *document->qzImg;
-        const auto fitted = [](int space, int length) {
-            return double(std::max(1, space - 2 * TPictureView::Margin)) / length;
-        };
         document->ZoomTo(
-            100 * std::min(fitted(client.width(), img.PicWidth), fitted(client.height(), img.PicHeight)));
+            100 * std::min(double(client.width()) / img.PicWidth, double(client.height()) / img.PicHeight));
+        document->View().ScrollTo(TPictureView::Margin, TPictureView::Margin);
     }
 }
-
-constexpr const char* RulerUnits[] = {"N360", "N361", "N362"};
 
 // 像素, 厘米, 百分比: the rulers of all documents, hidden while no unit is checked.
 static void RulerUnitClick(TForm1& main)
 {
-    for (const char* unit : RulerUnits)
-        if (main.Item(unit) != CommandSender())
-            main.Item(unit)->setChecked(false);
     for (TForm2* document : main.Documents())
         document->FormShow();
 }
@@ -46,7 +39,7 @@ static void RulerUnitClick(TForm1& main)
 // 隐藏标尺
 static void N409Click(TForm1& main)
 {
-    for (const char* unit : RulerUnits) {
+    for (const char* unit : {"N360", "N361", "N362"}) {
         if (main.Item(unit)->isChecked()) {
             main.RunItem(unit);
             return;

@@ -15,11 +15,12 @@ class TColorPicker : public TTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
-        const TBitmap& picture = document.qzImg->ShowBmp;
-        const int x = document.qzImg->GetRealX(event.X), y = document.qzImg->GetRealY(event.Y);
-        if (!picture.Box().Contains(x, y))
+        const TqzImageVcl& img = *document.qzImg;
+        if (!TRect{0, 0, img.View.width, img.View.height}.Contains(event.X, event.Y))
             return;
-        const TColor color = picture.Color(x, y);
+        // The far half of an enlarged last pixel is rounded out of the picture.
+        const TColor color = img.ShowBmp.Color(std::min(img.GetRealX(event.X), img.PicWidth - 1),
+                                               std::min(img.GetRealY(event.Y), img.PicHeight - 1));
         if (event.Shift & Qt::AltModifier) {
             document.Main.Tools().SetBackColor(color);
             return;
@@ -34,6 +35,6 @@ public:
     void Release(TForm2&, const TToolEvent&) override {}
 };
 
-const TToolRow picker{18, [] { return std::make_unique<TColorPicker>(); }};
+const TToolRow picker{tcPicker, [] { return std::make_unique<TColorPicker>(); }};
 }
 }

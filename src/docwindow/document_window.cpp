@@ -16,11 +16,17 @@
 #include <QFileInfo>
 #include <QMdiArea>
 #include <QMenu>
-#include <QMimeData>
 #include <QPointer>
 
 namespace kvimage
 {
+static QMessageBox::Icon IconOf(int boxtype)
+{
+    constexpr QMessageBox::Icon Icons[] = {QMessageBox::NoIcon, QMessageBox::Critical, QMessageBox::Question,
+                                           QMessageBox::Warning, QMessageBox::Information};
+    return Icons[std::min(boxtype >> 4 & 7, 4)];
+}
+
 TForm2::TForm2(TForm1& main) : Main(main), qzImg(new TqzImageVcl), state(new TState)
 {
     setAttribute(Qt::WA_DeleteOnClose);
@@ -31,7 +37,9 @@ TForm2::TForm2(TForm1& main) : Main(main), qzImg(new TqzImageVcl), state(new TSt
         item->setShortcut(QKeySequence()); // Ctrl+W belongs to the main menu
     state->history = std::make_unique<TDocHistory>(*qzImg);
 
-    qzImg->OnCallMessageBox = [this](const QString& text, int) { ShowMessage(this, text); };
+    qzImg->OnCallMessageBox = [this](const QString& text, int type) {
+        ShowMessage(this, text, IconOf(type));
+    };
     qzImg->OnShowMessage = [this](const QString& text) {
         Main.SetStatus(0, text);
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
@@ -54,16 +62,15 @@ void TForm2::FormActivate()
     static QPointer<TForm2> active;
     if (std::exchange(active, this) == this)
         return;
+    FinishTool();
     const TqzImageVcl& img = *qzImg;
     Main.SetStatus(1, QStringLiteral("图像尺寸: %1×%2 像素").arg(img.PicWidth).arg(img.PicHeight));
     Main.UpdateZoomBmp();
     Main.UpdateZoomRct();
     Main.UpdateLayerList();
     Main.Tools().SetBackColor(img.backColor);
-    if (QAction* item = Main.Item("N414"))
-        item->setChecked(img.HideCKLines);
-    if (QAction* item = Main.Item("N415"))
-        item->setChecked(img.LockCKLines);
+    Main.Item("N414")->setChecked(img.HideCKLines);
+    Main.Item("N415")->setChecked(img.LockCKLines);
     if (Main.MaskThumbnail().DocID != DocID || !img.Layers[img.CurrID].UseMark)
         Main.MaskThumbnail().ShowFor(nullptr);
     Main.RefHistoryEnabled();
@@ -105,11 +112,8 @@ void TForm2::closeEvent(QCloseEvent* event)
 
 void TForm2::PlaceLayer(int left, int top)
 {
-    TqzLayer& layer = qzImg->Layers[qzImg->CurrID];
-    layer.lx = left;
-    layer.ly = top;
-    docchanged = true;
-    UpdateLayerChange(qzImg->CurrID);
+    qzImg->MoveLayer(qzImg->CurrID, left, top, false);
+    LayersMoved({qzImg->CurrID});
 }
 
 // Files dropped on the picture become layers; beside it, documents.
@@ -130,7 +134,7 @@ void TForm2::DropFiles(const QStringList& files, TPoint point)
         const int width = img.Layers[img.CurrID].Width(), height = img.Layers[img.CurrID].Height();
         PlaceLayer(std::max(0, std::min(img.PicWidth - width, place.x - width / 2)),
                    std::max(0, std::min(img.PicHeight - height, place.y - height / 2)));
-        Main.SetToolCode(4);
+        Main.SetToolCode(tcMove);
     }
     Main.SetStatus(0, "就绪");
 }

@@ -34,20 +34,21 @@ public:
 
     // view.cpp: what the window shows
     TPictureView& View() const;
-    void FormShow();     // rulers by the unit chosen in the main window
-    void FormActivate(); // palettes, swatches and menus follow this document
-    void FormResize();   // after every change of size, zoom or rulers
-    void ZoomTo(double percent);
-    void FormPaint();      // composite, guides and handles again
-    void RefCPUSIMD();     // threads and smooth zooming from the settings
-    bool FormCloseQuery(); // asks about unsaved changes; false keeps the window open
+    void FormShow();             // rulers by the unit chosen in the main window
+    void FormActivate();         // palettes, swatches and menus follow this document
+    void FormResize();           // after every change of size, zoom or rulers
+    void ZoomTo(double percent); // the middle of the view stays
+    void FormPaint();            // composite, guides and handles again
+    void RefCPUSIMD();           // threads and smooth zooming from the settings
+    bool FormCloseQuery();       // asks about unsaved changes; false keeps the window open
 
     // What follows a change of a layer's pixels: its effects, the composite, the view, the palettes.
     void UpdateLayerChange(int LayerID);
     // The same for layers that moved: their effects stay.
     void LayersMoved(const std::vector<int>& layers);
-    // Recomposes and repaints all.
+    // Recomposes and repaints all, or in the middle of a move only what is seen.
     void RefreshAll();
+    void RefreshVisible();
     // What follows a change of the selection: its outline, which marches as long as a selection exists.
     void SelectionChanged();
 
@@ -121,6 +122,7 @@ private:
     void BuildView();
     void ShowRulers(bool on);
     void PlaceRulers();
+    void ZoomAt(double percent, const QPoint& position); // what is there in the viewport stays
     void SelTimerTimer();
 
     // input.cpp; positions in the viewport
@@ -131,6 +133,7 @@ private:
     void qzImgMouseUp(const QPoint& position, Qt::KeyboardModifiers shift);
     void RunTool(void (TTool::*step)(TForm2&, const TToolEvent&), TPoint point, Qt::KeyboardModifiers shift,
                  Qt::MouseButton button);
+    void ShowPopup(const QPoint& position);
     void ScrollAtEdge(const QPoint& position);
     void FindHandle(TPoint point); // view coordinates
 

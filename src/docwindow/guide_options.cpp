@@ -1,7 +1,7 @@
 #include "docwindow/guide_options.h"
 
 #include "platform/settings.h"
-#include "platform/texts.h"
+#include "shell/main_window.h"
 
 namespace kvimage
 {
@@ -30,13 +30,8 @@ constexpr TField Fields[] = {
 static TGuideOptions Load()
 {
     TGuideOptions options;
-    for (const TField& field : Fields) {
-        try {
-            options.*field.value = RegReadInt(Section, field.name, field.other);
-        } catch (const TConvertError&) {
-            options.*field.value = field.other;
-        }
-    }
+    for (const TField& field : Fields)
+        options.*field.value = Setting(Section, field.name, field.other);
     return options;
 }
 

@@ -1,8 +1,9 @@
 // Guides and what snaps to them, to the edges of the picture and to those of its layers.
 
 #include "docwindow/guide_options.h"
+#include "docwindow/rubber_band.h"
 #include "docwindow/state.h"
-#include "platform/numbers.h"
+#include "ui/color_swatch.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -119,7 +120,7 @@ static void MeetEdges(TAxis& axis)
 
 static bool PointerSnaps(int toolcode)
 {
-    constexpr int Free[] = {4, 101, 7, 16, 18, 33};
+    constexpr int Free[] = {tcMove, tcTransform, tcWand, tcFill, tcPicker, tcZoom};
     return std::find(std::begin(Free), std::end(Free), toolcode) == std::end(Free);
 }
 
@@ -223,12 +224,13 @@ void TForm2::ApplyMV(int& x, int& y) const
 
 int TForm2::GuideAt(TPoint point) const
 {
+    constexpr int Reach = 4; // pixels of the picture
     int found = -1;
     if (!qzImg->HideCKLines && !qzImg->LockCKLines)
         for (std::size_t i = 0; i < qzImg->CKLines.size(); ++i) {
             const TGuide& guide = qzImg->CKLines[i];
             const int place = guide.Kind == 0 ? qzImg->GetRealY(point.y) : qzImg->GetRealX(point.x);
-            if (std::abs(place - guide.Pos) < 4)
+            if (std::abs(place - guide.Pos) < Reach)
                 found = int(i);
         }
     return found;
@@ -261,6 +263,7 @@ bool TForm2::RulerEvent(TkvRuler& ruler, QEvent* event)
     now.ruler2->SetPosition(point.y);
     switch (event->type()) {
     case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
         now.rulerpress = position;
         now.guide = -1;
         break;
@@ -282,34 +285,27 @@ bool TForm2::RulerEvent(TkvRuler& ruler, QEvent* event)
     return true;
 }
 
-static QPen PenOf(TColor color, int style)
-{
-    constexpr Qt::PenStyle Styles[] = {Qt::SolidLine, Qt::DashLine, Qt::DotLine};
-    return QPen{QColor(RedOf(color), GreenOf(color), BlueOf(color)), 1, Styles[Clamp(style, 0, 2)],
-                Qt::FlatCap};
-}
-
 void TForm2::DrawCKLines(QPainter& painter) const
 {
     const TView& view = qzImg->View;
-    if (Busy() && GuideOptions().ShowAICL && ToolCode() != 8) {
+    if (Busy() && !state->overhandle && GuideOptions().ShowAICL && ToolCode() != tcPencil) {
         std::vector<TLine> lines = state->smartlines;
-        if (ToolCode() != 4 && ToolCode() != 101) {
+        if (ToolCode() != tcMove && ToolCode() != tcTransform) {
             TAxis axes[] = {{*qzImg, false, true, state->pointer.x}, {*qzImg, true, true, state->pointer.y}};
             for (TAxis& axis : axes)
                 MeetEdges(axis);
             AddLine(lines, axes[0], axes[1].value);
             AddLine(lines, axes[1], axes[0].value);
         }
-        painter.setPen(PenOf(GuideOptions().AIColor, GuideOptions().AIStyle));
+        painter.setPen(ThinPen(QColorOf(GuideOptions().AIColor), GuideOptions().AIStyle));
         for (const TLine& line : lines)
             painter.drawLine(line.from.x, line.from.y, line.to.x, line.to.y);
     }
     if (qzImg->HideCKLines)
         return;
-    painter.setPen(PenOf(GuideOptions().Color, GuideOptions().Style));
+    painter.setPen(ThinPen(QColorOf(GuideOptions().Color), GuideOptions().Style));
     // Only over the visible part, in steps that keep the dots in place while it scrolls.
-    const int left = view.origin.x / 12 * 12, top = view.origin.y / 12 * 12;
+    const int left = view.origin.x / PenPeriod * PenPeriod, top = view.origin.y / PenPeriod * PenPeriod;
     for (const TGuide& guide : qzImg->CKLines) {
         const int at = qzImg->GetZoomX(guide.Pos);
         if (guide.Kind == 0)

@@ -1,10 +1,9 @@
 #include "docwindow/state.h"
-#include "platform/numbers.h"
-#include "platform/settings.h"
 #include "platform/texts.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
 #include "ui/balloon_tip.h"
+#include "ui/menu_table.h"
 #include "ui/message.h"
 
 #include <QAbstractItemView>
@@ -18,15 +17,9 @@
 
 namespace kvimage
 {
-constexpr int MoveTool = 4, FreeTransform = 101;
-
-// What completes an open outline.
-static const std::pair<const char*, std::vector<int>> FinishItems[] = {
-    {"N380", {6, 32}}, {"N382", {31}}, {"N383", {13}}};
-
 int TForm2::ToolCode() const
 {
-    return state->borrowed ? MoveTool : Main.ToolCode();
+    return state->borrowed ? tcMove : Main.ToolCode();
 }
 
 void TForm2::SetToolCode(int code)
@@ -61,6 +54,7 @@ void TForm2::FinishTool()
 {
     if (Busy())
         state->tool->Finish(*this);
+    state->guide = -1;
     state->view->Update();
 }
 
@@ -114,22 +108,36 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
     if (now.toolcode != ToolCode())
         FinishTool();
     if (button != Qt::LeftButton) {
-        QMenu* const menu = Main.PopupMenu(Busy() ? "PopupMenu9" : "PopupMenu5");
-        for (const auto& [item, tools] : FinishItems)
-            Main.Item(item)->setVisible(std::find(tools.begin(), tools.end(), now.toolcode) != tools.end());
-        if (menu && !now.pressed)
-            menu->popup(now.view->viewport()->mapToGlobal(position));
+        if (button == Qt::RightButton && !now.pressed)
+            ShowPopup(position);
         return;
     }
     FindHandle(point);
-    const bool polygon = Busy() && (now.toolcode == 6 || now.toolcode == 13);
+    const bool polygon = Busy() && (now.toolcode == tcPolygonLasso || now.toolcode == tcPolygon);
     now.guide = polygon || now.overhandle ? -1 : GuideAt(point);
     if (now.guide >= 0)
         return;
-    now.borrowed = !Busy() && !now.overhandle && ToolCode() != MoveTool && shift & Qt::ControlModifier;
+    now.borrowed = !Busy() && !now.overhandle && ToolCode() != tcMove && shift & Qt::ControlModifier;
     now.pressed = true;
     now.smartlines.clear();
     RunTool(&TTool::Press, point, shift, button);
+}
+
+// What completes an open outline, else the commands for editing.
+void TForm2::ShowPopup(const QPoint& position)
+{
+    const int code = state->toolcode;
+    const bool selection = code == tcPolygonLasso || code == tcCurveSelection;
+    const bool outline = Busy() && (selection || code == tcCurve || code == tcPolygon);
+    const QHash<QString, bool> shown{{"N380Click", selection},
+                                     {"N382Click", code == tcCurve},
+                                     {"N383Click", code == tcPolygon},
+                                     {"N263Click", qzImg->SelRgn.nSeled}};
+    QMenu& menu = *Main.PopupMenu(outline ? "PopupMenu9" : "PopupMenu5");
+    for (QAction* item : menu.actions())
+        item->setVisible(shown.value(TMenuTable::Handler(*item), true));
+    Main.UpdateMenus();
+    menu.popup(state->view->viewport()->mapToGlobal(position));
 }
 
 void TForm2::qzImgMouseMove(const QPoint& position, Qt::KeyboardModifiers shift)
@@ -144,7 +152,7 @@ void TForm2::qzImgMouseMove(const QPoint& position, Qt::KeyboardModifiers shift)
         now.view->viewport()->setCursor(Qt::OpenHandCursor);
         return;
     }
-    if (Busy())
+    if (Busy() && !now.overhandle)
         ScrollAtEdge(position);
     const TPoint point = now.pointer = now.view->ViewPoint(position);
     Main.updateInfo(point.x, point.y);
@@ -177,12 +185,21 @@ void TForm2::qzImgMouseUp(const QPoint& position, Qt::KeyboardModifiers shift)
         return;
     const TPoint point = now.view->ViewPoint(position);
     // A click beside the handles ends the transform, except that of layers, which goes on while they move.
-    if (!(shift & Qt::ControlModifier) && !now.overhandle && ToolCode() != FreeTransform)
+    if (!(shift & Qt::ControlModifier) && !now.overhandle && ToolCode() != tcTransform)
         clearmvsh();
     RunTool(&TTool::Release, point, shift, Qt::LeftButton);
     // The tool comes back only while Ctrl is still held.
     if (!Busy() && std::exchange(now.borrowed, false) && !(shift & Qt::ControlModifier))
-        SetToolCode(MoveTool);
+        SetToolCode(tcMove);
+}
+
+// Wheel and edges do not scroll back the very last pixel.
+static void ScrollBy(TPictureView& view, int dx, int dy)
+{
+    const auto moved = [](int position, int way) {
+        return way < 0 && position <= 1 ? position : position + way;
+    };
+    view.ScrollTo(moved(view.Position().x, dx), moved(view.Position().y, dy));
 }
 
 // Scrolls when a drag comes within 18 pixels of the edge.
@@ -193,16 +210,14 @@ void TForm2::ScrollAtEdge(const QPoint& position)
         return at + Edge > length ? at + Edge - length : std::min(0, at - Edge);
     };
     const QSize client = state->view->viewport()->size();
-    const TPoint scroll = state->view->Position();
-    state->view->ScrollTo(scroll.x + way(position.x(), client.width()),
-                          scroll.y + way(position.y(), client.height()));
+    ScrollBy(*state->view, way(position.x(), client.width()), way(position.y(), client.height()));
 }
 
 void TForm2::qzImgDblClick()
 {
-    if (ToolCode() == FreeTransform) {
+    if (ToolCode() == tcTransform) {
         clearmvsh();
-        SetToolCode(MoveTool);
+        SetToolCode(tcMove);
         return;
     }
     RunTool(&TTool::DoubleClick, state->pointer, QGuiApplication::keyboardModifiers(), Qt::LeftButton);
@@ -212,26 +227,18 @@ void TForm2::qzImgDblClick()
 // pointer.
 void TForm2::FormMouseWheel(int delta, const QPoint& position, bool modified)
 {
-    TState& now = *state;
-    TPictureView& view = *now.view;
     const bool up = delta > 0;
-    const TPoint scroll = view.Position();
-    if ((modified || RegReadInt("Application", "UseMouseWheelZoom", 0)) && !Busy() && !now.zooming) {
-        const TPoint point = view.ViewPoint(position);
-        const double fx = double(point.x) / qzImg->View.width, fy = double(point.y) / qzImg->View.height;
-        const double step = 1 + RegReadInt("Application", "MouseZoomStep", 50) / 1000.0;
+    if ((modified || Setting("Application", "UseMouseWheelZoom", 0)) && !Busy()) {
+        const double step = 1 + Setting("Application", "MouseZoomStep", 50) / 1000.0;
         const double percent = qzImg->ZoomValue * 100;
-        now.zooming = true;
-        ZoomTo(StrictReal(NumberText(up ? percent * step : percent / step, 1)));
-        now.zooming = false;
-        view.ScrollTo(Round(scroll.x + (qzImg->View.width * fx - point.x)),
-                      Round(scroll.y + (qzImg->View.height * fy - point.y)));
+        ZoomAt(StrictReal(NumberText(up ? percent * step : percent / step, 1)), position);
         return;
     }
+    TPictureView& view = *state->view;
     const int way = up ? -5 : 5;
     const bool sideways = view.horizontalScrollBar()->isVisible() &&
                           position.y() > view.height() - 20 - view.viewport()->height() * 0.1;
-    view.ScrollTo(scroll.x + (sideways ? way : 0), scroll.y + (sideways ? 0 : way));
+    ScrollBy(view, sideways ? way : 0, sideways ? 0 : way);
 }
 
 bool TForm2::eventFilter(QObject* target, QEvent* event)
@@ -247,13 +254,15 @@ void TForm2::MouseEvent(const QMouseEvent& event, const QPoint& position)
 {
     switch (event.type()) {
     case QEvent::MouseButtonDblClick:
-        if (event.button() == Qt::LeftButton)
+        if (event.button() == Qt::LeftButton && !state->overhandle)
             qzImgDblClick();
         [[fallthrough]];
     case QEvent::MouseButtonPress:
         qzImgMouseDown(position, event.button(), event.modifiers());
         break;
     case QEvent::MouseMove:
+        if (state->pressed && !Busy() && !(event.buttons() & Qt::LeftButton)) // a message took the release
+            qzImgMouseUp(position, event.modifiers());
         qzImgMouseMove(position, event.modifiers());
         break;
     default:

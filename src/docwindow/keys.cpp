@@ -89,20 +89,21 @@ void TForm2::FormKeyDown(int key, Qt::KeyboardModifiers shift)
     }
     if (!(shift & (Qt::ControlModifier | Qt::AltModifier)))
         ChooseTool(Main, key, shift & Qt::ShiftModifier);
-    if (key == Qt::Key_Delete)
+    if (std::exchange(state->candel, false) && key == Qt::Key_Delete)
         Main.RunItem("D2");
     const TPoint way = ArrowWay(key);
-    if (ToolCode() != 4 || way == TPoint{})
+    if (ToolCode() != tcMove || way == TPoint{})
         return;
+    clearmvsh();
     const TqzLayer& layer = qzImg->Layers[qzImg->CurrID];
     qzImg->MoveLayer(qzImg->CurrID, layer.lx + way.x, layer.ly + way.y, Main.ToolOptions().MoveLinked);
     docchanged = state->nudged = true;
-    qzImg->UpdateShowBmp();
-    state->view->Refresh();
+    RefreshVisible();
 }
 
 void TForm2::FormKeyUp(int, Qt::KeyboardModifiers)
 {
+    state->candel = true;
     if (std::exchange(state->space, false) && !state->grabbed)
         state->view->viewport()->unsetCursor();
     if (std::exchange(state->nudged, false))

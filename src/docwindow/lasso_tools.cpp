@@ -5,21 +5,10 @@
 #include "docwindow/rubber_band.h"
 #include "docwindow/selecting.h"
 
-#include <QPolygon>
-
 namespace kvimage
 {
 namespace
 {
-QPolygon InView(const TqzImageVcl& img, const std::vector<TPoint>& points)
-{
-    QPolygon line;
-    line.reserve(int(points.size()));
-    for (const TPoint& point : points)
-        line.append({img.GetZoomX(point.x), img.GetZoomY(point.y)});
-    return line;
-}
-
 class TOutlineTool : public TSelectTool
 {
 protected:
@@ -70,7 +59,8 @@ public:
     {
         if (!Busy())
             return;
-        DrawDotted(painter, [&] { painter.drawPolyline(InView(*document.qzImg, points)); });
+        UseInvertingPen(painter);
+        painter.drawPolyline(InView(*document.qzImg, points));
     }
 
 private:
@@ -113,15 +103,18 @@ public:
     {
         Follow(document, ModeByAltCtrl(event));
         if (Busy())
-            pointer = Next(document, event);
+            pointer = Next(RealPoint(document, event), event);
         else
             doubleclick = false;
     }
 
     void Release(TForm2& document, const TToolEvent& event) override
     {
-        if (Busy())
-            Add(document, event, Next(document, event));
+        if (!Busy())
+            return;
+        const TPoint point = RealPoint(document, event);
+        const bool aligned = point.x == points[0].x || point.y == points[0].y; // the first corner can be met
+        Add(document, event, aligned ? point : Next(point, event));
     }
 
     void DoubleClick(TForm2& document, const TToolEvent& event) override
@@ -143,18 +136,15 @@ public:
         if (!Busy())
             return;
         QPolygon line = InView(*document.qzImg, points);
-        line.append(InView(*document.qzImg, {pointer}));
+        line.append(InView(*document.qzImg, pointer));
         DrawDotted(painter, [&] { painter.drawPolyline(line); });
     }
 
 private:
-    // With Shift level, upright or slanting; the first corner can always be met.
-    TPoint Next(const TForm2& document, const TToolEvent& event) const
+    // With Shift level, upright or slanting.
+    TPoint Next(TPoint point, const TToolEvent& event) const
     {
-        const TPoint point = RealPoint(document, event);
-        const bool straight =
-            event.Shift & Qt::ShiftModifier && point.x != points[0].x && point.y != points[0].y;
-        return straight ? Straightened(points.back(), point) : point;
+        return event.Shift & Qt::ShiftModifier ? Straightened(points.back(), point) : point;
     }
 
     void Add(TForm2& document, const TToolEvent& event, TPoint corner)
@@ -169,6 +159,6 @@ private:
     bool doubleclick = false;
 };
 
-const TToolRow polygon{6, [] { return std::make_unique<TPolygonLasso>(); }};
+const TToolRow polygon{tcPolygonLasso, [] { return std::make_unique<TPolygonLasso>(); }};
 }
 }

@@ -4,9 +4,10 @@
 #include "docwindow/state.h"
 #include "docwindow/transform.h"
 #include "model/selection.h"
+#include "model/size.h"
 #include "platform/numbers.h"
+#include "shell/commands.h"
 #include "transform/rotation.h"
-#include "ui/cursors.h"
 
 #include <QPolygon>
 
@@ -17,36 +18,24 @@ namespace kvimage
 {
 namespace
 {
-struct TPlanes
-{
-    TkvBitmapEx Data, mark8, Mark;
-    TkvFont nFont;
-};
-
-void Exchange(TPlanes& planes, TqzLayer& layer)
-{
-    std::swap(planes.Data, layer.Data);
-    std::swap(planes.mark8, layer.mark8);
-    std::swap(planes.Mark, layer.Mark);
-    std::swap(planes.nFont, layer.nFont);
-}
-
 // A layer before the transform.
 struct TFirst
 {
     int layer;
-    TPlanes planes;
-    TPoint place;  // of the first pixels; moves with the layer
-    TPoint placed; // of the layer after the last drag
+    TLayerState state; // its place moves with the layer
+    TRect left;        // where the last drag has left the layer
+
+    int Width() const { return state.Data.Width(); }
+    int Height() const { return state.Data.Height(); }
 };
 
 // Changes the first pixels of a layer. When that fails the layer stays as it is.
 template <class F> void ChangeFirst(TqzImageVcl& img, const TFirst& first, F change)
 {
-    TPlanes planes = first.planes;
-    Exchange(planes, img.Layers[first.layer]);
+    TLayerState state = first.state;
+    state.Exchange(img.Layers[first.layer]);
     if (!change()) {
-        Exchange(planes, img.Layers[first.layer]);
+        state.Exchange(img.Layers[first.layer]);
         throw std::bad_alloc();
     }
 }
@@ -63,8 +52,9 @@ public:
             return;
         Prepare(document, Turns());
         pointer = event.Exact;
+        angle = applied;
         if (Turns())
-            outline = OutlineOf(firsts[0].planes.mark8);
+            outline = OutlineOf(firsts[0].state.mark8);
     }
 
     void Move(TForm2& document, const TToolEvent& event) override
@@ -86,7 +76,7 @@ protected:
             return;
         const TRect frame = LayerFrame(img, img.CurrID);
         handles = TFrame{{frame.left, frame.top}, {frame.right, frame.bottom}}.Handles();
-        handles.push_back({{frame.right, frame.bottom}, Qt::PointingHandCursor, true});
+        handles.push_back({.place = {frame.right, frame.bottom}, .turns = true});
     }
 
     void Preview(TForm2& document, QPainter& painter) override
@@ -99,82 +89,88 @@ protected:
 
     void Drop(TForm2& document) override
     {
+        const TWorking working(document.Main, Turns()              ? "正在处理图像..."
+                                              : firsts.size() == 1 ? "正在缩放当前图层..."
+                                                                   : "就在缩放图层...");
         if (Turns())
             Turn(document);
         else
             Resize(document);
-        std::vector<int> layers;
         for (TFirst& first : firsts) {
-            const TqzLayer& layer = document.qzImg->Layers[first.layer];
-            first.placed = {layer.lx, layer.ly};
-            layers.push_back(first.layer);
+            first.left = LayerFrame(*document.qzImg, first.layer);
             RefLayerEffects(*document.qzImg, first.layer);
         }
-        document.LayersMoved(layers);
+        document.LayersMoved(Layers());
     }
 
 private:
     bool Turns() const { return dragged >= 0 && handles[dragged].turns; }
+    TFrame Dragged() const { return TFrame{handles[0].place, handles[4].place}.With(dragged, target); }
 
-    // A turned layer is resized as it is then, and a resized one turned.
+    std::vector<int> Layers() const
+    {
+        std::vector<int> layers;
+        for (const TFirst& first : firsts)
+            layers.push_back(first.layer);
+        return layers;
+    }
+
+    // Takes the first copies, unless the same layers are changed in the same way as by the last drag: a
+    // turned layer is resized as it is then, and a resized one turned. Only the current layer turns.
     void Prepare(TForm2& document, bool turn)
     {
         const TqzImageVcl& img = *document.qzImg;
-        const std::vector<int> layers = document.GetLayerIDS();
-        const bool same =
-            turned == turn && std::equal(firsts.begin(), firsts.end(), layers.begin(), layers.end(),
-                                         [](const TFirst& first, int layer) { return first.layer == layer; });
-        if (same) {
-            for (TFirst& first : firsts) {
-                const TqzLayer& layer = img.Layers[first.layer];
-                first.place.x += layer.lx - first.placed.x;
-                first.place.y += layer.ly - first.placed.y;
-                first.placed = {layer.lx, layer.ly};
-            }
-            return;
+        std::vector<int> layers = turn ? std::vector{img.CurrID} : document.GetLayerIDS();
+        std::erase_if(layers, [&](int layer) { return img.Layers[layer].IsAdjustment(); });
+        const auto unchanged = [&](const TFirst& first) {
+            const TqzLayer& layer = img.Layers[first.layer];
+            return layer.Width() == first.left.Width() && layer.Height() == first.left.Height();
+        };
+        if (turned != turn || layers != Layers() || !std::ranges::all_of(firsts, unchanged)) {
+            firsts.clear();
+            turned = turn;
+            applied = 0;
+            for (const int layer : layers)
+                firsts.push_back({layer, StateOf(img.Layers[layer]), LayerFrame(img, layer)});
         }
-        firsts.clear();
-        turned = turn;
-        angle = 0;
-        for (const int id : layers) {
-            const TqzLayer& layer = img.Layers[id];
-            const TPoint place{layer.lx, layer.ly};
-            firsts.push_back({id, {layer.Data, layer.mark8, layer.Mark, layer.nFont}, place, place});
+        for (TFirst& first : firsts) {
+            const TRect frame = LayerFrame(img, first.layer);
+            first.state.lx += frame.left - first.left.left;
+            first.state.ly += frame.top - first.left.top;
+            first.left = frame;
         }
     }
 
     // Sides that the handle moves are at least 10 pixels long.
     void Resize(TForm2& document)
     {
-        constexpr int Least = 10;
+        constexpr int Least = 10, BestMethod = 2;
         TqzImageVcl& img = *document.qzImg;
         const TqzLayer& current = img.Layers[img.CurrID];
         const auto [column, row] = HandleSides[dragged];
-        const TFrame frame = TFrame{handles[0].place, handles[4].place}.With(dragged, target);
-        const TSize size{column == 1 ? current.Width() : std::max(Least, frame.to.x - frame.from.x + 1),
-                         row == 1 ? current.Height() : std::max(Least, frame.to.y - frame.from.y + 1)};
-        if (firsts.size() == 1) {
+        const auto [from, to] = Dragged();
+        const TSize size{column == 1 ? current.Width() : std::max(Least, to.x - from.x + 1),
+                         row == 1 ? current.Height() : std::max(Least, to.y - from.y + 1)};
+        if (firsts.size() == 1)
             document.AddLayerChangeHistory("变换大小", img.CurrID, {}, false, true, true, current.UseMark);
-        } else {
-            document.AddLayerGroupDataChangeHistory("变换图层大小", document.GetLayerIDS());
-        }
+        else
+            document.AddLayerGroupDataChangeHistory("变换图层大小", Layers());
         const TFirst& own = firsts[0];
-        const float sx = float(double(size.width) / own.planes.Data.Width()),
-                    sy = float(double(size.height) / own.planes.Data.Height());
+        const float sx = float(double(size.width) / own.Width()),
+                    sy = float(double(size.height) / own.Height());
         for (const TFirst& first : firsts) {
+            const TSize wanted =
+                &first == &own ? size
+                               : TSize{Round(double(first.Width() * sx)), Round(double(first.Height() * sy))};
+            ChangeFirst(img, first,
+                        [&] { return img.ZoomLayer(first.layer, wanted.width, wanted.height, BestMethod); });
             TqzLayer& layer = img.Layers[first.layer];
-            const TSize wanted = &first == &own ? size
-                                                : TSize{Round(double(first.planes.Data.Width() * sx)),
-                                                        Round(double(first.planes.Data.Height() * sy))};
-            if (!layer.IsAdjustment())
-                ChangeFirst(img, first,
-                            [&] { return img.ZoomLayer(first.layer, wanted.width, wanted.height, 2); });
-            layer.lx = Round(frame.from.x + (first.place.x - own.place.x) * double(sx));
-            layer.ly = Round(frame.from.y + (first.place.y - own.place.y) * double(sy));
+            layer.lx = Round(from.x + (first.state.lx - own.state.lx) * double(sx));
+            layer.ly = Round(from.y + (first.state.ly - own.state.ly) * double(sy));
         }
     }
 
-    // Only the current layer, about its centre.
+    // About the centre.
     void Turn(TForm2& document)
     {
         TqzImageVcl& img = *document.qzImg;
@@ -182,27 +178,26 @@ private:
         TqzLayer& layer = img.Layers[first.layer];
         document.AddLayerChangeHistory("旋转", first.layer, {}, false, true, true, layer.UseMark);
         ChangeFirst(img, first, [&] { return RevolveLayer(img, first.layer, angle, 0, 0, false); });
-        layer.lx = (first.planes.Data.Width() - layer.Width()) / 2 + first.place.x;
-        layer.ly = (first.planes.Data.Height() - layer.Height()) / 2 + first.place.y;
+        layer.lx = (first.Width() - layer.Width()) / 2 + first.state.lx;
+        layer.ly = (first.Height() - layer.Height()) / 2 + first.state.ly;
+        applied = angle;
     }
 
     void PreviewSize(const TqzImageVcl& img, QPainter& painter) const
     {
-        const auto [from, to] = TFrame{handles[0].place, handles[4].place}.With(dragged, target);
-        painter.drawRect(QRect(QPoint(img.GetZoomX(from.x), img.GetZoomY(from.y)),
-                               QPoint(img.GetZoomX(to.x), img.GetZoomY(to.y)))
-                             .normalized());
+        const auto [from, to] = Dragged();
+        painter.drawRect(InView(img, from, to));
     }
 
     void PreviewTurned(const TqzImageVcl& img, QPainter& painter) const
     {
         const TFirst& first = firsts[0];
-        const int w = first.planes.Data.Width(), h = first.planes.Data.Height();
+        const int w = first.Width(), h = first.Height();
         const double radians = angle * std::numbers::pi / 180, c = std::cos(radians), s = std::sin(radians);
         const auto turn = [&](TPoint point) {
             const int x = point.x - w / 2, y = point.y - h / 2;
-            return QPoint(img.GetZoomX(Round(first.place.x + w / 2 + x * c - y * s)),
-                          img.GetZoomY(Round(first.place.y + h / 2 + x * s + y * c)));
+            return InView(img, TPoint{Round(first.state.lx + w / 2 + x * c - y * s),
+                                      Round(first.state.ly + h / 2 + x * s + y * c)});
         };
         const QPolygon corners({turn({0, 0}), turn({w, 0}), turn({w, h}), turn({0, h})});
         DrawDotted(painter, [&] { painter.drawPolygon(corners); });
@@ -233,7 +228,7 @@ private:
 
     std::vector<TFirst> firsts; // the current layer first
     bool turned = false;        // what they are for
-    int angle = 0;              // degrees, of all drags together
+    int applied = 0, angle = 0; // degrees of the earlier drags; with this one
     TPoint pointer;             // view coordinates
     std::vector<TPoint> outline;
 };

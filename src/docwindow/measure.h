@@ -6,6 +6,11 @@
 
 namespace kvimage
 {
+// Lengths in a unit of the lists: 0 pixels, 1 millimetres, 2 centimetres, 3 inches.
+constexpr int InPixels = 0, InCentimetres = 2;
+int PixelsOf(double length, int unit, int dpi);
+double InUnit(int pixels, int unit, int dpi);
+
 // Counter-clockwise from the right, -180 < angle <= 180, in hundredths of a degree.
 double LineAngle(TPoint from, TPoint to);
 // Shift holds a line to the directions of 0, 45 and 90 degrees.

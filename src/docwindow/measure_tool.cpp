@@ -13,6 +13,21 @@
 
 namespace kvimage
 {
+static double PerInch(int unit)
+{
+    return unit == 1 ? 25.4 : unit == InCentimetres ? 2.54 : 1;
+}
+
+int PixelsOf(double length, int unit, int dpi)
+{
+    return unit == InPixels ? Round(length) : HalfUp(length * dpi / PerInch(unit));
+}
+
+double InUnit(int pixels, int unit, int dpi)
+{
+    return unit == InPixels ? pixels : double(pixels) / dpi * PerInch(unit);
+}
+
 // The largest angle in hundredths of a degree whose sine is not above the value.
 static double ArcSinDegree(double value)
 {
@@ -35,7 +50,9 @@ double LineAngle(TPoint from, TPoint to)
 QString MeasureText(TPoint from, TPoint to, int dpi)
 {
     const auto value = [dpi](int pixels) {
-        return QStringLiteral("%1px(%2cm)").arg(pixels).arg(NumberText(double(pixels) / dpi * 2.54, 2));
+        return QStringLiteral("%1px(%2cm)")
+            .arg(pixels)
+            .arg(NumberText(InUnit(pixels, InCentimetres, dpi), 2));
     };
     const int dx = std::abs(to.x - from.x), dy = std::abs(to.y - from.y);
     return QStringLiteral("宽:") + value(dx) + QStringLiteral(" 高:") + value(dy) + QStringLiteral(" 长:") +
@@ -101,8 +118,7 @@ public:
         if (!shown || from == to)
             return;
         const TqzImageVcl& img = *document.qzImg;
-        const QPoint ends[] = {{img.GetZoomX(from.x), img.GetZoomY(from.y)},
-                               {img.GetZoomX(to.x), img.GetZoomY(to.y)}};
+        const QPoint ends[] = {InView(img, from), InView(img, to)};
         DrawDotted(painter, [&] { painter.drawLine(ends[0], ends[1]); });
         UseInvertingPen(painter);
         for (const QPoint& end : ends) {

@@ -53,19 +53,6 @@ bool IsLocked(TForm2& document)
     return true;
 }
 
-// What is seen of the picture, whole pixels.
-TRect Visible(const TqzImageVcl& img)
-{
-    const TRect seen = img.GetRefRect();
-    return Intersection({seen.left - 1, seen.top - 1, seen.right + 1, seen.bottom + 1}, CanvasFrame(img));
-}
-
-void ShowVisible(TForm2& document)
-{
-    document.qzImg->UpdateShowBmpRect(Visible(*document.qzImg));
-    document.View().Refresh();
-}
-
 // Drags the selection when the press is inside it, else the layers that move together.
 class TMoveTool : public TTool
 {
@@ -89,6 +76,8 @@ public:
         const TPoint point = RealPoint(document, event);
         if (!dn || (!moved && point == press))
             return;
+        if (!moved && document.Main.ToolCode() != tcTransform)
+            document.clearmvsh(); // those of a selection would stay behind
         const TPoint place{start.x + point.x - press.x, start.y + point.y - press.y};
         if (selection)
             MoveSelection(document, place, event.Shift);
@@ -99,11 +88,10 @@ public:
 
     void Release(TForm2& document, const TToolEvent&) override
     {
-        if (!std::exchange(dn, false))
+        if (!dn)
             return;
-        if (moved && !selection)
-            document.LayersMoved(Layers());
-        if (document.ToolCode() == 101)
+        Finish(document);
+        if (document.ToolCode() == tcTransform)
             document.ReSetLayerSizeV();
     }
 
@@ -123,8 +111,7 @@ public:
         painter.setPen(QPen(Qt::white, 2));
         for (const auto& [layer, from] : layers) {
             const TRect box = LayerFrame(img, layer);
-            painter.drawRect(QRect(QPoint(img.GetZoomX(box.left), img.GetZoomY(box.top)),
-                                   QPoint(img.GetZoomX(box.right) - 1, img.GetZoomY(box.bottom) - 1)));
+            painter.drawRect(InView(img, {box.left, box.top}, {box.right, box.bottom}));
         }
     }
 
@@ -175,19 +162,18 @@ private:
         document.ApplyCKLineLayer(place.x, place.y, shift);
         for (const auto& [layer, from] : layers)
             img.MoveLayer(layer, from.x + place.x - start.x, from.y + place.y - start.y, false);
-        const TRect seen = Visible(img);
+        const TRect seen = img.GetRefRect();
         outlines = int64_t(seen.Width()) * seen.Height() > most;
         if (!outlines)
-            ShowVisible(document);
+            document.RefreshVisible();
     }
 
     void Record(TForm2& document) const
     {
-        if (layers.size() < 2) {
+        if (layers.size() == 1)
             document.AddLayerMoveHistory("移动图层", layers[0].layer, false);
-            return;
-        }
-        document.AddLayerGroupMoveHistory("移动图层", Layers());
+        else
+            document.AddLayerGroupMoveHistory("移动图层", Layers());
     }
 
     std::vector<int> Layers() const
@@ -207,7 +193,7 @@ private:
     TView ground; // without the outline of the selection
 };
 
-const TToolRow move{{4, 101}, [] { return std::make_unique<TMoveTool>(); }};
+const TToolRow move{{tcMove, tcTransform}, [] { return std::make_unique<TMoveTool>(); }};
 
 // Drags a text while its dialog is open: no step of its own, no snapping.
 class TTextMover : public TTool
@@ -229,7 +215,7 @@ public:
         const TPoint point = RealPoint(document, event);
         document.qzImg->MoveLayer(document.qzImg->CurrID, start.x + point.x - press.x,
                                   start.y + point.y - press.y, event.Options.MoveLinked);
-        ShowVisible(document);
+        document.RefreshVisible();
     }
 
     void Release(TForm2& document, const TToolEvent&) override { Finish(document); }

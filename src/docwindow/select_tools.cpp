@@ -1,6 +1,7 @@
 // Selections by a dragged box and by colour.
 
 #include "docwindow/document_window.h"
+#include "docwindow/measure.h"
 #include "docwindow/rubber_band.h"
 #include "docwindow/selecting.h"
 #include "platform/numbers.h"
@@ -16,13 +17,6 @@ struct TDraggedBox
 {
     TPoint from, to;
 };
-
-// A length of the size panel in pixels.
-int PixelsOf(double value, int unit, int dpi)
-{
-    constexpr double PerInch[] = {0, 25.4, 2.54, 1};
-    return std::max(1, unit == 0 ? Round(value) : HalfUp(value * dpi / PerInch[unit]));
-}
 
 // The size panel decides before the pointer, Shift makes a square, Alt draws from the centre.
 TDraggedBox BoxOf(TPoint from, TPoint to, const TToolEvent& event, int dpi)
@@ -68,7 +62,7 @@ public:
         if (!Busy())
             return;
         Move(document, event);
-        if (box.from == box.to && event.Options.SelSize != TToolOptions::FixedSize) {
+        if (box.to == press) {
             Deselect(document);
             return;
         }
@@ -81,17 +75,8 @@ public:
         if (!Busy())
             return;
         const TqzImageVcl& img = *document.qzImg;
-        const QRect rect(QPoint(img.GetZoomX(box.from.x), img.GetZoomY(box.from.y)),
-                         QPoint(img.GetZoomX(box.to.x), img.GetZoomY(box.to.y)));
-        DrawDotted(painter, [&] {
-            if (kind == skEllipse)
-                painter.drawEllipse(rect.normalized());
-            else if (kind == skRoundRect)
-                painter.drawRoundedRect(rect.normalized(), img.GetZoomX(corner.x) / 2.0,
-                                        img.GetZoomY(corner.y) / 2.0);
-            else
-                painter.drawRect(rect.normalized());
-        });
+        DrawDotted(painter,
+                   [&] { DrawShape(painter, kind, InView(img, box.from, box.to), InView(img, corner)); });
     }
 
 private:
@@ -121,7 +106,7 @@ private:
     TPoint corner;
 };
 
-const TToolRow rectangle{1, [] { return std::make_unique<TBoxSelection>(skRect); }};
+const TToolRow rectangle{tcRectangleSelection, [] { return std::make_unique<TBoxSelection>(skRect); }};
 const TToolRow roundrect{2, [] { return std::make_unique<TBoxSelection>(skRoundRect); }};
 const TToolRow ellipse{3, [] { return std::make_unique<TBoxSelection>(skEllipse); }};
 
@@ -153,6 +138,6 @@ public:
     void Release(TForm2&, const TToolEvent&) override {}
 };
 
-const TToolRow wand{7, [] { return std::make_unique<TMagicWand>(); }};
+const TToolRow wand{tcWand, [] { return std::make_unique<TMagicWand>(); }};
 }
 }

@@ -11,6 +11,7 @@
 #include "platform/canvas.h"
 #include "raster/resample.h"
 #include "raster/spline.h"
+#include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
 
@@ -20,8 +21,6 @@ namespace kvimage
 {
 namespace
 {
-constexpr int RectangleTool = 1;
-
 // The shape in picture coordinates.
 TSelRgn ShapeInPicture(const TSelRgn& sel)
 {
@@ -33,14 +32,8 @@ TSelRgn ShapeInPicture(const TSelRgn& sel)
 void Rebuild(TForm2& document, TSelRgn shape)
 {
     document.AddSelRgnChangeHistory("调整选区");
-    Select(document, smNew, std::move(shape), document.Main.OptionBar().Options(RectangleTool).SelSmooth);
-}
-
-QRect InView(const TqzImageVcl& img, const TFrame& frame)
-{
-    return QRect(QPoint(img.GetZoomX(frame.from.x), img.GetZoomY(frame.from.y)),
-                 QPoint(img.GetZoomX(frame.to.x), img.GetZoomY(frame.to.y)))
-        .normalized();
+    Select(document, smNew, std::move(shape),
+           document.Main.OptionBar().Options(tcRectangleSelection).SelSmooth);
 }
 
 // A rounded rectangle or an ellipse.
@@ -57,11 +50,9 @@ protected:
     void Preview(TForm2& document, QPainter& painter) override
     {
         const TqzImageVcl& img = *document.qzImg;
-        const QRect rect = InView(img, Frame().With(dragged, target));
-        if (shape.nType == skEllipse)
-            painter.drawEllipse(rect);
-        else
-            painter.drawRoundedRect(rect, img.GetZoomX(shape.nX1) / 2.0, img.GetZoomY(shape.nY1) / 2.0);
+        const auto [from, to] = Frame().With(dragged, target);
+        DrawShape(painter, TSelKind(shape.nType), InView(img, from, to),
+                  InView(img, TPoint{shape.nX1, shape.nY1}));
     }
 
     void Drop(TForm2& document) override
@@ -119,14 +110,15 @@ public:
 protected:
     void Preview(TForm2& document, QPainter& painter) override
     {
+        constexpr int MostPoints = 100, MostSamples = 50000;
         const TqzImageVcl& img = *document.qzImg;
         std::vector<TPoint> points = Dragged().nRgnPts;
-        if (points.size() > 100)
+        if (points.size() > MostPoints)
             return;
         for (TPoint& point : points)
             point = {img.GetZoomX(point.x), img.GetZoomY(point.y)};
         if (shape.nType == skCurve)
-            points = SplineToPoints(points, 50000);
+            points = SplineToPoints(points, MostSamples);
         QPolygon line;
         for (const TPoint& point : points)
             line.append({point.x, point.y});
@@ -205,7 +197,8 @@ public:
 protected:
     void Preview(TForm2& document, QPainter& painter) override
     {
-        painter.drawRect(InView(*document.qzImg, Frame().With(dragged, target)));
+        const auto [from, to] = Frame().With(dragged, target);
+        painter.drawRect(InView(*document.qzImg, from, to));
     }
 
     void Drop(TForm2& document) override
@@ -213,8 +206,7 @@ protected:
         const auto [from, to] = Frame().With(dragged, target);
         document.AddSelRgnChangeHistory("调整选区");
         if (!pixels.Empty())
-            StretchContent(document, {std::min(from.x, to.x), std::min(from.y, to.y),
-                                      std::max(from.x, to.x) + 1, std::max(from.y, to.y) + 1});
+            StretchContent(document, Intersection(Covered(from, to), MaskFrame(first)));
         else
             StretchMask(document, {from.x, from.y, to.x + 1, to.y + 1});
         document.SelectionChanged();
@@ -225,8 +217,8 @@ protected:
 private:
     void Take(const TqzImageVcl& img)
     {
-        first = img.SelRgn;
         layer = img.CurrID;
+        first = content ? SelectionOn(img, layer) : img.SelRgn;
         const TRect selected = SelectedBox(first.nRgn);
         mask = PartOfMask(first.nRgn, selected);
         Place(selected.Moved(first.Lx, first.Ly));
@@ -235,6 +227,12 @@ private:
             Data = img.Layers[layer].Data;
             mark8 = img.Layers[layer].mark8;
         }
+    }
+
+    static TRect Covered(TPoint from, TPoint to)
+    {
+        return {std::min(from.x, to.x), std::min(from.y, to.y), std::max(from.x, to.x) + 1,
+                std::max(from.y, to.y) + 1};
     }
 
     // The last selected pixels, not the edge behind them.
@@ -260,8 +258,10 @@ private:
         SetMask(document, area, std::move(stretched));
     }
 
+    // The layer is not enlarged: the pixels are squeezed at its edge, and none gets lost.
     void StretchContent(TForm2& document, const TRect& to)
     {
+        const TWorking working(document.Main, "正在处理图像...");
         TqzImageVcl& img = *document.qzImg;
         TqzLayer& changed = img.Layers[layer];
         TBitmap stretched, picture;
@@ -278,7 +278,6 @@ private:
         img.ClearSelectRgn(layer, document.Main.ToolOptions().BackColor);
         img.DrawBitmapToLayer(layer, picture, to.left - changed.lx, to.top - changed.ly);
         SetMask(document, frame, std::move(selected));
-        document.docchanged = true;
         document.UpdateLayerChange(layer);
     }
 

@@ -36,8 +36,8 @@ struct TForm2::TState
     bool space = false, grabbed = false; // the hand
     QPoint grabpoint;                    // in the viewport
     TPoint grabscroll;
-    bool nudged = false;  // arrow keys moved a layer
-    bool zooming = false; // by the wheel
+    bool nudged = false; // arrow keys moved a layer
+    bool candel = true;  // Delete is not being held
 
     // Painting
     std::optional<TPoint> anchor; // the last press, in the picture: Shift paints from there

@@ -16,10 +16,27 @@ namespace kvimage
 {
 class TForm2;
 
+// The codes that the window itself tells apart; the toolbox lists all.
+enum TToolCode
+{
+    tcRectangleSelection = 1,
+    tcMove = 4,
+    tcPolygonLasso = 6,
+    tcWand = 7,
+    tcPencil = 8,
+    tcPolygon = 13,
+    tcFill = 16,
+    tcPicker = 18,
+    tcCurve = 31,
+    tcCurveSelection = 32,
+    tcZoom = 33,
+    tcTransform = 101
+};
+
 struct TToolEvent
 {
-    int X = 0, Y = 0;           // view coordinates, snapped to guides; may lie outside the picture
-    TPoint Exact;               // the same without snapping
+    int X = 0, Y = 0; // view coordinates, snapped to guides; may lie outside the picture
+    TPoint Exact;     // the same without snapping
     Qt::KeyboardModifiers Shift;
     Qt::MouseButton Button = Qt::NoButton;
     const TToolOptions& Options; // the option bar at this moment

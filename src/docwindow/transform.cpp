@@ -5,6 +5,7 @@
 #include "platform/numbers.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
+#include "ui/cursors.h"
 
 namespace kvimage
 {
@@ -27,21 +28,27 @@ TFrame TFrame::With(int handle, TPoint at) const
             {column == 2 ? at.x : to.x, row == 2 ? at.y : to.y}};
 }
 
-// Its centre in view coordinates.
-static TPoint InView(const TqzImageVcl& img, const THandle& handle)
+constexpr int HandleSize = 8;
+
+// In view coordinates.
+static TPoint CenterOf(const TqzImageVcl& img, const THandle& handle)
 {
-    const int beside = handle.turns ? 9 : 0;
+    const int beside = handle.turns ? HandleSize + 1 : 0;
     return {img.GetZoomX(handle.place.x) + beside, img.GetZoomY(handle.place.y) + beside};
+}
+
+static QRect SquareOf(const TqzImageVcl& img, const THandle& handle)
+{
+    const TPoint center = CenterOf(img, handle);
+    return {center.x - HandleSize / 2, center.y - HandleSize / 2, HandleSize, HandleSize};
 }
 
 int THandles::At(const TForm2& document, TPoint point)
 {
     Follow(document);
-    for (int i = int(handles.size()) - 1; i >= 0; --i) {
-        const TPoint center = InView(*document.qzImg, handles[i]);
-        if (TRect{-4, -4, 4, 4}.Contains(point.x - center.x, point.y - center.y))
+    for (int i = int(handles.size()) - 1; i >= 0; --i)
+        if (SquareOf(*document.qzImg, handles[i]).contains(point.x, point.y))
             return i;
-    }
     return -1;
 }
 
@@ -52,7 +59,7 @@ void THandles::Press(TForm2& document, const TToolEvent& event)
     moved = false;
     if (dragged < 0)
         return;
-    const TPoint center = InView(*document.qzImg, handles[dragged]);
+    const TPoint center = CenterOf(*document.qzImg, handles[dragged]);
     grab = {press.x - center.x, press.y - center.y};
     target = handles[dragged].place;
 }
@@ -61,7 +68,8 @@ void THandles::Move(TForm2& document, const TToolEvent& event)
 {
     if (dragged < 0) {
         if (const int over = At(document, event.Exact); over >= 0)
-            document.View().viewport()->setCursor(handles[over].cursor);
+            document.View().viewport()->setCursor(handles[over].turns ? NamedCursor(crRotate)
+                                                                      : handles[over].cursor);
         return;
     }
     const TqzImageVcl& img = *document.qzImg;
@@ -69,8 +77,8 @@ void THandles::Move(TForm2& document, const TToolEvent& event)
     TPoint center{event.Exact.x - grab.x, event.Exact.y - grab.y};
     document.ApplyMV(center.x, center.y);
     if (box && dragged % 2 == 0 && event.Shift & Qt::ShiftModifier) {
-        const TPoint start = InView(img, handles[dragged]), low = InView(img, handles[0]),
-                     high = InView(img, handles[4]);
+        const TPoint start = CenterOf(img, handles[dragged]), low = CenterOf(img, handles[0]),
+                     high = CenterOf(img, handles[4]);
         const double slope = high.x == low.x ? 0 : double(high.y - low.y) / (high.x - low.x);
         center.y = Round(start.y + (center.x - start.x) * (dragged % 4 == 0 ? slope : -slope));
     }
@@ -96,8 +104,7 @@ void THandles::Paint(TForm2& document, QPainter& painter)
     }
     painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
     for (const THandle& handle : handles) {
-        const TPoint center = InView(*document.qzImg, handle);
-        const QRect square(center.x - 4, center.y - 4, 7, 7);
+        const QRect square = SquareOf(*document.qzImg, handle).adjusted(0, 0, -1, -1);
         painter.setPen(handle.turns ? Qt::red : Qt::black);
         painter.setBrush(handle.turns ? Qt::yellow : Qt::white);
         if (handle.turns)

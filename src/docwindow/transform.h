@@ -10,7 +10,7 @@ struct THandle
 {
     TPoint place; // picture coordinates
     Qt::CursorShape cursor = Qt::SizeAllCursor;
-    bool turns = false; // stands beside its place and looks different
+    bool turns = false; // stands beside its place, with a look and a cursor of its own
 };
 
 // A box by two opposite corners. A side that is dragged over the other one makes `to` less than `from`.

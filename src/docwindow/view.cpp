@@ -1,9 +1,11 @@
 #include "docwindow/state.h"
 #include "layerstyle/layer_style.h"
+#include "model/selection.h"
 #include "platform/numbers.h"
 #include "shell/main_window.h"
 
 #include <QAction>
+#include <QCoreApplication>
 #include <QGridLayout>
 #include <QPainter>
 #include <QScopedValueRollback>
@@ -112,8 +114,7 @@ void TForm2::FormShow()
     } Units[] = {{"N360", kvPixel}, {"N361", kvCM}, {"N362", kvPercent}};
     bool shown = false;
     for (const auto& [name, unit] : Units) {
-        const QAction* const item = Main.Item(name);
-        if (!item || !item->isChecked())
+        if (!Main.Item(name)->isChecked())
             continue;
         shown = true;
         for (TkvRuler* ruler : {state->ruler1, state->ruler2}) {
@@ -128,6 +129,8 @@ void TForm2::FormShow()
 void TForm2::FormResize()
 {
     state->view->Layout();
+    QEvent now(QEvent::LayoutRequest); // scroll bars come and go at once: callers go on to scroll
+    QCoreApplication::sendEvent(state->view, &now);
 }
 
 void TForm2::FormPaint()
@@ -137,9 +140,19 @@ void TForm2::FormPaint()
 
 void TForm2::ZoomTo(double percent)
 {
+    ZoomAt(percent, state->view->viewport()->rect().center());
+}
+
+void TForm2::ZoomAt(double percent, const QPoint& position)
+{
+    const TView& view = qzImg->View;
+    const TPoint point = state->view->ViewPoint(position);
+    const double fx = double(point.x) / view.width, fy = double(point.y) / view.height;
     double zoom = percent / 100;
     Main.GetMaxZoomV(zoom);
     Main.SetImgZoom(zoom);
+    state->view->ScrollTo(Round(view.width * fx) + TPictureView::Margin - position.x(),
+                          Round(view.height * fy) + TPictureView::Margin - position.y());
 }
 
 void TForm2::RefreshAll()
@@ -147,6 +160,14 @@ void TForm2::RefreshAll()
     qzImg->UpdateShowBmp();
     state->view->Refresh();
     Main.UpdateZoomBmp();
+}
+
+void TForm2::RefreshVisible()
+{
+    const TRect seen = qzImg->GetRefRect(); // rounded: a pixel more may be seen in part
+    qzImg->UpdateShowBmpRect(
+        Intersection({seen.left - 1, seen.top - 1, seen.right + 1, seen.bottom + 1}, CanvasFrame(*qzImg)));
+    state->view->Refresh();
 }
 
 void RefLayerEffects(TqzImageVcl& img, int index)

@@ -56,8 +56,9 @@ public:
             y(img.GetRealY(from.y), img.GetRealY(event.Y));
         const double cx = x.Middle(img) / width, cy = y.Middle(img) / height;
         const QSize client = document.View().viewport()->size();
-        document.ZoomTo(
-            std::min({10000.0, 100.0 * client.width() / x.Length(), 100.0 * client.height() / y.Length()}));
+        constexpr double MostPercent = 10000;
+        document.ZoomTo(std::min(
+            {MostPercent, 100.0 * client.width() / x.Length(), 100.0 * client.height() / y.Length()}));
         document.View().Center(cx, cy);
     }
 
@@ -77,6 +78,6 @@ private:
     TPoint from, to; // view coordinates
 };
 
-const TToolRow zoom{33, [] { return std::make_unique<TZoomTool>(); }};
+const TToolRow zoom{tcZoom, [] { return std::make_unique<TZoomTool>(); }};
 }
 }

@@ -1,6 +1,7 @@
 #include "filecmd/add_layers.h"
 
 #include "docwindow/document_window.h"
+#include "docwindow/tool.h"
 #include "filecmd/choices.h"
 #include "filecmd/documents.h"
 #include "filecmd/file_dialog.h"
@@ -14,7 +15,6 @@
 
 namespace kvimage
 {
-constexpr int MoveTool = 4;
 constexpr uint8_t Fast = 1, HighQuality = 2; // ways to resample
 static const QString AddStep = "添加图层";
 
@@ -86,6 +86,13 @@ static int Middle(int size, int canvas, int from, int to, double zoom)
     return whole || from >= to ? (canvas - size) / 2 : std::max(0, (from + to) / 2 - size / 2);
 }
 
+void CentreOnView(const TqzImageVcl& img, TqzLayer& layer)
+{
+    const TRect seen = img.GetRefRect();
+    layer.lx = Middle(layer.Width(), img.PicWidth, seen.left, seen.right, img.ZoomValue);
+    layer.ly = Middle(layer.Height(), img.PicHeight, seen.top, seen.bottom, img.ZoomValue);
+}
+
 // A picture that is too large may be shrunk first.
 static void PlacePicture(TForm2& document, int index)
 {
@@ -98,9 +105,7 @@ static void PlacePicture(TForm2& document, int index)
         if (ShowDialog(question) == QDialog::Accepted)
             img.ZoomLayer(index, fitted.width, fitted.height, HighQuality);
     }
-    const TRect seen = img.GetRefRect();
-    layer.lx = Middle(layer.Width(), canvas.width, seen.left, seen.right, img.ZoomValue);
-    layer.ly = Middle(layer.Height(), canvas.height, seen.top, seen.bottom, img.ZoomValue);
+    CentreOnView(img, layer);
 }
 
 // The usual kinds come with questions and lie above the current layer, all others on top.
@@ -147,7 +152,7 @@ static void AddToMove(TForm1& main, const QString& path, const QString& step)
 {
     if (!AddFileLayers(main, path, step))
         ShowMessage(&main, "粘贴文件失败！", QMessageBox::Critical);
-    main.SetToolCode(MoveTool);
+    main.SetToolCode(tcMove);
 }
 
 void qzaddimagefromfile(TForm1& main, const QString& path)

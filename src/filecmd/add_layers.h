@@ -1,9 +1,7 @@
 #pragma once
 // Files and bitmaps become layers of the active document. False without one, or when nothing was added.
 
-#include "platform/bitmap.h"
-
-#include <QString>
+#include "model/document.h"
 
 namespace kvimage
 {
@@ -13,6 +11,8 @@ class TForm2;
 // What follows new layers, from the lowest on: the view, the palettes and an undo step for each. Without a
 // step the caller records them.
 void LayersAdded(TForm2& document, int first, int count, const QString& step);
+// In the middle of what is seen of the canvas.
+void CentreOnView(const TqzImageVcl& img, TqzLayer& layer);
 
 // All layers of a layered document, else one picture; each records an undo step of this name.
 bool AddFileLayers(TForm1& main, const QString& path, const QString& step);

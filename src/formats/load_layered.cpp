@@ -82,6 +82,7 @@ public:
             ReDrawTextLayer(img, index);
         else if (layer.nType == lkLine || layer.nType == lkRoundRect)
             ReDrawShapeLayer(img, index);
+        Require(CanRebuildStyle(layer));
         if (layer.UseMark) {
             layer.Mark = ReadPicture(Stream(stored.nMarkLen));
             layer.Mark.SetBits(24);

@@ -183,7 +183,7 @@ public:
     {
     }
 
-    bool operator()(const TPass& pass) const
+    void operator()(const TPass& pass) const
     {
         TRect area = pass.side == sdInside ? layer.Data.Box() : pass.mask->Box().Moved(pass.at.x, pass.at.y);
         if (pass.picture && (!pass.tiled || pass.picture->Empty()))
@@ -211,7 +211,6 @@ public:
                     run.Draw(pass, bmp.Pixels(y + layer.ly) + x + layer.lx);
             }
         }
-        return true;
     }
 
 private:
@@ -222,42 +221,69 @@ private:
 };
 }
 
-bool DrawEffect(TEffect effect, const TqzImageVcl& img, TBitmap& dstBmp, int Index, const TRect& rct)
+void DrawEffect(TEffect effect, const TqzImageVcl& img, TBitmap& dstBmp, int Index, const TRect& rct)
 {
     const TqzLayer& l = img.Layers[Index];
     const TBevelAndEmbossRcdEx2& bevel = l.nInnerBevelSet;
     const TPainter draw(img, Index, dstBmp, rct);
     switch (effect) {
     case efProjection:
-        return !l.nProjection || draw(Through(l.nProjectionBmp, l.nProjectionset, sdAround));
+        if (l.nProjection)
+            draw(Through(l.nProjectionBmp, l.nProjectionset, sdAround));
+        break;
     case efOutLight:
-        return !l.nOutLight || draw(Through(l.nOutLightBmp, l.nOutLightSet, sdAround));
+        if (l.nOutLight)
+            draw(Through(l.nOutLightBmp, l.nOutLightSet, sdAround));
+        break;
     case efDrawFrame:
-        return !l.nDrawFrame || draw(Stroke(l, sdAround, false));
+        if (l.nDrawFrame)
+            draw(Stroke(l, sdAround, false));
+        break;
     case efShadeFrame:
-        return !l.nDrawFrame || draw(Stroke(l, sdAround, true));
+        if (l.nDrawFrame)
+            draw(Stroke(l, sdAround, true));
+        break;
     case efOutBevel:
-        return !l.nInnerBevel || (draw(Shadow(l, sdShining, bevel.nLx, bevel.nLy)) &&
-                                  draw(Highlight(l, sdShining, bevel.nLx1, bevel.nLy1)));
+        if (l.nInnerBevel) {
+            draw(Shadow(l, sdShining, bevel.nLx, bevel.nLy));
+            draw(Highlight(l, sdShining, bevel.nLx1, bevel.nLy1));
+        }
+        break;
     case efColor:
-        return !l.nColorAdd || draw(Over(l.nColorAddSet, l.nColorAddSet.nColor));
+        if (l.nColorAdd)
+            draw(Over(l.nColorAddSet, l.nColorAddSet.nColor));
+        break;
     case efShade:
-        return !l.nShadeAdd || draw(Over(l.nShadeAddSet, clBlack, &l.nShadeAddBmp));
+        if (l.nShadeAdd)
+            draw(Over(l.nShadeAddSet, clBlack, &l.nShadeAddBmp));
+        break;
     case efDesign:
-        return !l.nDesignAdd || draw(Over(l.nDesignAddSet, clBlack, &l.nDesignBmp, true));
+        if (l.nDesignAdd)
+            draw(Over(l.nDesignAddSet, clBlack, &l.nDesignBmp, true));
+        break;
     case efInnerProjection:
-        return !l.nInnerProjection || draw(Through(l.nInnerProjectionBmp, l.nInnerProjectionSet, sdInside));
+        if (l.nInnerProjection)
+            draw(Through(l.nInnerProjectionBmp, l.nInnerProjectionSet, sdInside));
+        break;
     case efInnerLight:
-        return !l.nInnerLight || draw(Through(l.nInnerLightBmp, l.nInnerLightSet, sdInside));
+        if (l.nInnerLight)
+            draw(Through(l.nInnerLightBmp, l.nInnerLightSet, sdInside));
+        break;
     case efInnerFrame:
-        return !l.nDrawFrame || draw(Stroke(l, sdInside, false));
+        if (l.nDrawFrame)
+            draw(Stroke(l, sdInside, false));
+        break;
     case efShadeInnerFrame:
-        return !l.nDrawFrame || draw(Stroke(l, sdInside, true));
+        if (l.nDrawFrame)
+            draw(Stroke(l, sdInside, true));
+        break;
     case efInnerBevel:
-        return !l.nInnerBevel || (draw(Highlight(l, sdInside, bevel.nLx, bevel.nLy)) &&
-                                  draw(Shadow(l, sdInside, bevel.nLx1, bevel.nLy1)));
+        if (l.nInnerBevel) {
+            draw(Highlight(l, sdInside, bevel.nLx, bevel.nLy));
+            draw(Shadow(l, sdInside, bevel.nLx1, bevel.nLy1));
+        }
+        break;
     }
-    return false;
 }
 
 void DrawEffectsBelow(const TqzImageVcl& img, int index, TBitmap& bmp, const TRect& clip)

@@ -25,5 +25,5 @@ enum TEffect
 void DrawEffectsBelow(const TqzImageVcl& img, int index, TBitmap& bmp, const TRect& clip);
 void DrawEffectsAbove(const TqzImageVcl& img, int index, TBitmap& bmp, const TRect& clip);
 
-// One effect alone, if it is on. False when memory runs out.
-bool DrawEffect(TEffect effect, const TqzImageVcl& img, TBitmap& dstBmp, int Index, const TRect& rct);
+// One effect alone, if it is on.
+void DrawEffect(TEffect effect, const TqzImageVcl& img, TBitmap& dstBmp, int Index, const TRect& rct);

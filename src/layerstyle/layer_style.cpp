@@ -10,19 +10,16 @@ namespace
 constexpr int MaxStops = std::size(TColorListRcdEx{}.Corlst);
 
 // The layer's alpha in a wider plane, with `margin` on each side.
-TBitmap Widened(const TBitmap& alpha, int64_t margin)
+TBitmap Widened(const TBitmap& alpha, int margin)
 {
-    constexpr int64_t longest = 1 << 28, largest = int64_t(1) << 31;
-    const int64_t width = alpha.Width() + 2 * margin, height = alpha.Height() + 2 * margin;
-    if (std::max(width, height) > longest || width * height > largest)
-        throw std::bad_alloc();
-    TBitmap mask = TBitmap::Raw(int(width), int(height), 8);
+    TBitmap mask = TBitmap::Raw(alpha.Width() + 2 * margin, alpha.Height() + 2 * margin, 8);
     mask.Fill(0);
     for (int y = 0; y < alpha.Height(); ++y)
-        std::copy_n(alpha.Row(y), alpha.Width(), mask.Row(y + int(margin)) + margin);
+        std::copy_n(alpha.Row(y), alpha.Width(), mask.Row(y + margin) + margin);
     return mask;
 }
 
+// By no pixels or fewer: not at all.
 void Blur(TBitmap& mask, int pixels, int threads)
 {
     GaussBlurMask8(mask, pixels == 1 ? 0.6 : pixels / 2.0, threads);
@@ -48,6 +45,14 @@ template <class T> int64_t Margin(const T& settings)
 int64_t Margin(const TDrawFrameRcdEx2& settings)
 {
     return 2 * (int64_t(settings.nExtend) + settings.nSize);
+}
+
+template <class T> bool CanBuild(const TBitmap& alpha, const T& settings)
+{
+    constexpr double LargestMask = 1u << 31;
+    const double added = 2 * Margin(settings);
+    return settings.nExtend >= 0 && settings.nSize >= 0 &&
+           (alpha.Width() + added) * (alpha.Height() + added) <= LargestMask;
 }
 
 // The shape grown by the spread, with a soft edge; within the layer it is shrunk and turned inside out.
@@ -106,10 +111,10 @@ constexpr TMaskEffect<TDrawFrameRcdEx2> Stroke{&TSet::nDrawFrame, &TSet::nDrawFr
 // Builds the mask for these settings and puts both into the layer.
 template <class T> bool Build(TqzImageVcl& img, int index, const TMaskEffect<T>& effect, const T& settings)
 {
-    if (settings.nExtend < 0 || settings.nSize < 0)
+    TqzLayer& layer = img.Layers[index];
+    if (!CanBuild(layer.mark8, settings))
         return false;
     return Attempt([&] {
-        TqzLayer& layer = img.Layers[index];
         layer.*effect.mask = effect.build(layer.mark8, settings, img.Threads());
         layer.*effect.settings = settings;
         layer.*effect.on = true;
@@ -387,6 +392,14 @@ bool RefLayerStyle(TqzImageVcl& img, int index)
     for (const auto& [on, rebuild] : effects)
         done = (!on || rebuild(img, index)) && done;
     return done;
+}
+
+bool CanRebuildStyle(const TqzLayer& layer)
+{
+    const auto all = [&](const auto&... effect) {
+        return ((!(layer.*effect.on) || CanBuild(layer.mark8, layer.*effect.settings)) && ...);
+    };
+    return all(Projection, InnerProjection, OutLight, InnerLight, Bevel, Stroke);
 }
 
 void HoldStyle(TLayerStyleSet& style)

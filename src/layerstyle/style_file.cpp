@@ -8,7 +8,7 @@
 
 namespace
 {
-constexpr int Newest = 259;
+constexpr int Oldest = 256, Newest = 259;
 
 struct THeader
 {
@@ -30,14 +30,12 @@ struct TStyle : TLayerStyleSet
     uint8_t AC;
 };
 
-struct TBadFile
-{
-};
-
 class TReading
 {
 public:
     TReading(const QByteArray& file, int version) : file(file), version(version) {}
+
+    bool damaged = false; // what was read is worthless then
 
     void operator()(bool& field)
     {
@@ -49,7 +47,7 @@ public:
     {
         if (version == Newest)
             return (*this)(settings);
-        TWithoutContour<T> old;
+        TWithoutContour<T> old{};
         (*this)(old);
         CopyExToEx2(old, settings);
     }
@@ -65,22 +63,24 @@ public:
         std::optional<TBitmap> read;
         if (length <= file.size() - at)
             read = ReadBmp(QByteArrayView(file).sliced(at, length));
-        if (!read || read->Empty())
-            throw TBadFile();
+        damaged |= !read || read->Empty();
+        if (damaged)
+            return;
         pattern = std::move(*read);
         if (pattern.Bits() != 32)
             pattern.SetBits(24);
     }
 
 private:
-    const QByteArray& file;
+    QByteArray file;
     int version;
     qsizetype at = sizeof(THeader);
 
     void Take(void* field, qsizetype size)
     {
-        if (size > file.size() - at)
-            throw TBadFile();
+        damaged |= size > file.size() - at;
+        if (damaged)
+            return;
         std::memcpy(field, file.data() + at, size);
         at += size;
     }
@@ -129,7 +129,7 @@ template <class Way, class Style> void Fields(Way& field, Style& style)
     field(style.nColorAdd);
     field(style.nColorAddSet);
     if (field.Since(257, style.nShadeAdd)) {
-        bool satin = false; // its settings are kept, but nothing draws it
+        bool satin = style.nBlare; // no file switches it on, and nothing draws it
         field(satin);
         field(style.nBlareSet);
         field(style.nShadeAdd);
@@ -198,23 +198,24 @@ bool FollowAll(TqzImageVcl& img, int index, const TLayerStyleSet& before)
            (!layer.nShadeFrameAdd || !layer.nDrawFrame || RefLayerShadeFramebmp(img, index));
 }
 
-// 0 when the bytes are no style.
-int VersionOf(const QByteArray& file)
+// None when the bytes are no style.
+std::optional<int> VersionOf(const QByteArray& file)
 {
     THeader header;
     if (file.size() < qsizetype(sizeof header))
-        return 0;
+        return {};
     std::memcpy(&header, file.data(), sizeof header);
-    return std::memcmp(header.magic, OwnHeader.magic, sizeof header.magic) == 0 ? header.version : 0;
+    if (!std::ranges::equal(header.magic, OwnHeader.magic))
+        return {};
+    return header.version;
 }
 
-bool Apply(TqzImageVcl& img, int index, const QByteArray& file)
+bool Apply(TqzImageVcl& img, int index, TReading field)
 {
     TqzLayer& layer = img.Layers[index];
     TStyle style(layer);
-    TReading field(file, VersionOf(file));
     Fields(field, style);
-    if (!IsSound(style))
+    if (field.damaged || !IsSound(style))
         return false;
     HoldStyle(style);
     std::swap<TLayerStyleSet>(layer, style);
@@ -227,32 +228,26 @@ bool Apply(TqzImageVcl& img, int index, const QByteArray& file)
     return true;
 }
 
-bool ApplySafely(TqzImageVcl& img, int index, const QByteArray& file)
+bool Load(TqzImageVcl& img, int index, QIODevice& source, int newest)
 {
-    try {
-        return Apply(img, index, file);
-    } catch (const TBadFile&) {
+    constexpr int ErrorBox = 16;
+    return Attempt([&] {
+        const std::optional<int> version = VersionOf(source.peek(sizeof(THeader)));
+        if (!version)
+            return false;
+        if (*version >= Oldest && *version <= newest)
+            return Apply(img, index, {source.peek(source.bytesAvailable()), *version});
+        if (img.OnCallMessageBox)
+            img.OnCallMessageBox(
+                "要读取的样式列表文件版本过高，请使用更高版本的《Korvane图像处理系统》进行读取。", ErrorBox);
         return false;
-    } catch (const std::bad_alloc&) {
-        return false;
-    }
+    });
 }
 
 bool Load(TqzImageVcl& img, int index, const QString& filename, int newest)
 {
     QFile source(filename);
-    if (!source.open(QIODevice::ReadOnly))
-        return false;
-    const QByteArray file = source.readAll();
-    const int version = VersionOf(file);
-    if (version >= 256 && version <= newest)
-        return ApplySafely(img, index, file);
-    constexpr int ErrorBox = 16;
-    if (version != 0 && img.OnCallMessageBox)
-        img.OnCallMessageBox(
-            QStringLiteral("要读取的样式列表文件版本过高，请使用更高版本的《Korvane图像处理系统》进行读取。"),
-            ErrorBox);
-    return false;
+    return source.open(QIODevice::ReadOnly) && Load(img, index, source, newest);
 }
 
 QByteArray StyleOf(const TqzLayer& layer)
@@ -280,8 +275,7 @@ bool SaveLayerStyleToStream(const TqzImageVcl& img, int index, QIODevice& sm)
 
 bool LoadLayerStyleFromStream(TqzImageVcl& img, int index, QIODevice& sm)
 {
-    const QByteArray block = sm.peek(sm.size() - sm.pos());
-    return VersionOf(block) == Newest && ApplySafely(img, index, block);
+    return Load(img, index, sm, Newest);
 }
 
 bool LoadLayerStyle(TqzImageVcl& img, int index, const QString& filename)

@@ -2,10 +2,6 @@
 #include "shell/commands.h"
 #include "shell/main_window.h"
 
-#include <QClipboard>
-#include <QGuiApplication>
-#include <QMimeData>
-
 namespace kvimage
 {
 template <class T> static std::function<bool(TForm1&)> Document(T test)
@@ -21,24 +17,9 @@ template <class T> static std::function<bool(TForm1&)> CurrentLayer(T test)
     return Document([test](const TqzImageVcl& img) { return test(img.Layers[img.CurrID]); });
 }
 
-// Asking another program for its clipboard takes time: once after each change.
-static bool ClipboardHasPicture(TForm1&)
-{
-    static bool known = false, picture = false;
-    static const auto connection =
-        QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [] { known = false; });
-    if (!known) {
-        const QMimeData* data = QGuiApplication::clipboard()->mimeData();
-        picture = data && data->hasImage();
-        known = true;
-    }
-    return picture;
-}
-
 static const TNeeds needs{
     {"document", [](TForm1& main) { return main.ActiveDocument() != nullptr; }},
     {"documents", [](TForm1& main) { return main.Documents().size() > 1; }},
-    {"clipboard", ClipboardHasPicture},
     {"selection", Document([](const TqzImageVcl& img) { return img.SelRgn.nSeled; })},
     {"selection-or-outline",
      [](TForm1& main) {

@@ -1,6 +1,8 @@
 #include "text3d/arrange.h"
 
-#include "text3d/text_layers.h"
+#include "text3d/letters.h"
+
+#include <QTransform>
 
 #include <numbers>
 
@@ -13,9 +15,8 @@ struct TSpaces
     double letter = 0, line = 0;
 };
 
-TSpaces SpacesOf(const TqzLayer& layer)
+TSpaces SpacesOf(const TkvFont& font, const TqzGraphic& graphic)
 {
-    const TkvFont& font = layer.nFont;
     if (font.nUseRTF)
         return {double(font.TxtSpace), double(font.LineSpace)};
     switch (font.nStyle) {
@@ -24,209 +25,222 @@ TSpaces SpacesOf(const TqzLayer& layer)
         return {double(int16_t(font.RCValue)), double(int16_t(font.RCValue >> 16))};
     case tsCircle:
     case tsWrapAround:
-        return {double(layer.nGraphic.pts[0].x), 0};
+        return {double(graphic.pts[0].x), 0};
     default:
         return {};
     }
 }
 
-// Where a line starts so that it stands left, in the middle or right.
-double Indent(int align, double room, double length)
+// ---- Every style sets lines along tracks
+
+// Where a baseline lies on the sheet, and how it is turned, at a distance from its start.
+using TTrack = std::function<QTransform(double along)>;
+
+TTrack Straight(const QTransform& start)
 {
-    return align == 1 ? (room - length) / 2 : align == 2 ? room - length : 0;
+    return [=](double along) { return QTransform::fromTranslate(along, 0) * start; };
 }
 
-double Longest(const std::vector<TLine>& lines, double gap)
+void Add(TArranged& text, TColor color, const QPainterPath& shape)
 {
-    double length = 0;
+    auto ink = std::ranges::find(text.inks, color, &TInk::color);
+    if (ink == text.inks.end())
+        ink = text.inks.insert(ink, {color, {}});
+    ink->shapes.push_back(shape);
+}
+
+// An underline or a strike-out that bends with its track.
+QPainterPath Band(const TTrack& track, TBar bar, double from, double to, int pieces)
+{
+    QPolygonF outline;
+    for (int i = 0; i <= pieces; ++i) {
+        const QTransform place = track(std::lerp(from, to, double(i) / pieces));
+        outline.append(place.map(QPointF(0, bar.top)));
+        outline.prepend(place.map(QPointF(0, bar.bottom)));
+    }
+    QPainterPath band;
+    band.setFillRule(Qt::WindingFill);
+    band.addPolygon(outline);
+    band.closeSubpath();
+    return band;
+}
+
+void Set(TArranged& text, const std::vector<TLetter>& letters, double gap, const TTrack& track)
+{
+    constexpr int PiecesPerLetter = 8;
+    double along = 0, start = 0; // of the letter, and of those before it that share its bars
+    int shared = 0;
+    for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
+        const QTransform place = track(along + letter->width / 2).translate(-letter->width / 2, 0);
+        text.room |=
+            place.mapRect(QRectF(0, -letter->ascent, letter->width, letter->ascent + letter->descent));
+        if (!letter->Blank())
+            Add(text, letter->color, place.map(letter->outline));
+        const auto next = letter + 1;
+        along += letter->width + (next == letters.end() ? 0 : gap);
+        ++shared;
+        if (next == letters.end() || next->bars != letter->bars || next->color != letter->color) {
+            for (const TBar& bar : letter->bars)
+                Add(text, letter->color, Band(track, bar, start, along, shared * PiecesPerLetter));
+            start = along;
+            shared = 0;
+        }
+    }
+}
+
+// ---- Lines and columns
+
+// Each line stands left (align 0), in the middle (1) or right (2); all of them are turned together.
+TArranged Lines(const std::vector<TLine>& lines, TSpaces space, int align, int degrees)
+{
+    double longest = 0;
     for (const TLine& line : lines)
-        length = std::max(length, line.Length(gap));
-    return length;
-}
-
-TArranged Lines(const std::vector<TLine>& lines, TSpaces space, int align)
-{
-    TArranged result;
-    const double room = Longest(lines, space.letter);
+        longest = std::max(longest, line.Length(space.letter));
+    TArranged text;
     double y = 0;
     for (const TLine& line : lines) {
-        double x = Indent(align, room, line.Length(space.letter));
+        const double spare = longest - line.Length(space.letter);
+        const double x = align == 1 ? spare / 2 : align == 2 ? spare : 0;
         y += line.ascent;
-        for (const TLetter& letter : line.letters) {
-            result.Put(letter, QTransform::fromTranslate(x, y));
-            const bool last = &letter == &line.letters.back();
-            result.PutBars(letter, QTransform::fromTranslate(x, y), letter.width + (last ? 0 : space.letter));
-            x += letter.width + space.letter;
-        }
+        Set(text, line.letters, space.letter, Straight(QTransform().rotate(degrees % 360).translate(x, y)));
         y += line.descent + space.line;
     }
-    return result;
+    return text;
 }
 
-// Letters for a column: centred on it, their width is what they take of its length.
-void StandUpright(std::vector<TLine>& lines)
+// About its middle. It takes the room in which it clears its neighbours: beside it as long as it stands,
+// above and below it when it lies.
+void Turn(TLetter& letter, int degrees)
 {
+    constexpr double clearance = 0.1; // of an em
+    const QTransform turn = QTransform().rotate(degrees % 360);
+    const double cosine = std::abs(turn.m11()), sine = std::abs(turn.m12());
+    QPointF middle(letter.width / 2, letter.Middle());
+    double height = letter.Blank() && !letter.square ? letter.em / 2 : letter.em;
+    if (sine > cosine && !letter.square && !letter.Blank()) {
+        const QRectF ink = letter.outline.boundingRect();
+        middle.setY(ink.center().y());
+        height = std::max(height, ink.height() + clearance * letter.em);
+    }
+    const double reach = (height * cosine + letter.width * sine) / 2;
+    letter.ascent = std::max(letter.ascent, reach - letter.Middle());
+    letter.descent = std::max(letter.descent, reach + letter.Middle());
+    letter.width = sine > cosine ? height / sine : letter.width / cosine;
+    letter.outline =
+        turn.map(letter.outline.translated(-middle)).translated(letter.width / 2, letter.Middle());
+}
+
+// A column is a line that runs downwards: its letters are turned back, and centred on it whatever their size.
+void StandUpright(TLetter& letter)
+{
+    Turn(letter, -90);
+    letter.outline.translate(0, -letter.Middle());
+    for (TBar& bar : letter.bars)
+        bar = {bar.top - letter.Middle(), bar.bottom - letter.Middle()};
+    letter.ascent = letter.descent = (letter.ascent + letter.descent) / 2;
+}
+
+QString WithColumnSigns(QString text)
+{
+    static const QString level = QStringLiteral("，、。：；！？（）｛｝〔〕【】《》〈〉「」『』…—“”‘’"),
+                         upright =
+                             QStringLiteral("︐︑︒︓︔︕︖︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄︙︱﹃﹄﹁﹂");
+    for (QChar& sign : text)
+        if (const qsizetype found = level.indexOf(sign); found >= 0)
+            sign = upright[found];
+    return text;
+}
+
+TArranged Block(const TkvFont& font, const QString& text, TSpaces space)
+{
+    const bool columns = font.nStyle == tsColumns, turned = font.nStyle == tsTurnedLetters;
+    auto lines = Paragraphs(font, columns ? WithColumnSigns(text) : text, !columns && !turned);
     for (TLine& line : lines) {
         for (TLetter& letter : line.letters) {
-            letter.outline.translate(-letter.width / 2, 0);
-            if (!letter.Blank())
-                letter.width = letter.em;
+            if (columns)
+                StandUpright(letter);
+            else if (turned)
+                Turn(letter, font.RCValue);
         }
     }
+    return Lines(Wrapped(std::move(lines), space.letter, font.nMaxWidth), space, font.LineAlign,
+                 columns ? 90 : 0);
 }
 
-// Columns from right to left.
-TArranged Columns(std::vector<TLine> lines, TSpaces space, int align)
-{
-    TArranged result;
-    const double room = Longest(lines, space.letter);
-    double x = 0;
-    for (const TLine& line : lines) {
-        const double middle = x - (line.ascent + line.descent) / 2;
-        double y = Indent(align, room, line.Length(space.letter));
-        for (const TLetter& letter : line.letters) {
-            const double next = y + letter.width + space.letter;
-            result.Put(letter, QTransform::fromTranslate(middle, y + letter.width / 2 - letter.Middle()));
-            result.PutBars(letter,
-                           QTransform::fromTranslate(middle, y).rotate(90).translate(0, -letter.Middle()),
-                           &letter == &line.letters.back() ? letter.width : next - y);
-            y = next;
-        }
-        x -= line.ascent + line.descent + space.line;
-    }
-    return result;
-}
+// ---- Styles of a single line
 
-// Each letter turned about its own middle, with the room that it takes then.
-void TurnLetters(std::vector<TLine>& lines, double degrees)
+TLine OneLine(const TkvFont& font, QString text)
 {
-    for (TLine& line : lines) {
-        for (TLetter& letter : line.letters) {
-            if (letter.Blank())
-                continue;
-            const QRectF upright = letter.outline.boundingRect();
-            const QPointF middle(letter.width / 2, letter.Middle());
-            letter.outline = QTransform::fromTranslate(middle.x(), middle.y())
-                                 .rotate(degrees)
-                                 .translate(-middle.x(), -middle.y())
-                                 .map(letter.outline);
-            const QRectF turned = letter.outline.boundingRect();
-            letter.outline.translate(upright.left() - turned.left(), 0);
-            letter.width += turned.width() - upright.width();
-        }
-    }
+    constexpr QChar nothing(0x200B); // each character keeps its number, and with it its font and place
+    return Paragraphs(font, text.replace('\r', nothing).replace('\n', ' '), font.nStyle != tsFree)[0];
 }
 
 // Letters around a circle, starting at an angle from the top: their feet on it, or their heads when they are
-// read from inside. Angles turn clockwise.
+// read from inside.
 TArranged Ring(const TLine& line, double gap, double radius, double start, bool inside)
 {
-    TArranged result;
-    double along = 0;
     const double degree = std::max(radius, 1.0) * pi / 180, whole = line.Length(gap);
     double rise = 0; // of the largest letter
     for (const TLetter& letter : line.letters)
         rise = std::max(rise, -2 * letter.Middle());
-    for (const TLetter& letter : line.letters) {
-        const double middle = along + letter.width / 2;
-        const double angle = start + (inside ? whole - middle : middle) / degree;
-        const QTransform place = QTransform()
-                                     .rotate(inside ? angle + 180 : angle)
-                                     .translate(-letter.width / 2, inside ? radius + rise : -radius);
-        result.Put(letter, place);
-        result.PutBars(letter, place, letter.width);
-        along += letter.width + gap;
-    }
-    return result;
+    TArranged text;
+    Set(text, line.letters, gap, [=](double along) {
+        return inside
+                   ? QTransform().rotate(start + (whole - along) / degree + 180).translate(0, radius + rise)
+                   : QTransform().rotate(start + along / degree).translate(0, -radius);
+    });
+    return text;
 }
 
-TArranged Circle(const TLine& line, double gap, double start)
+// As large as the text needs; its last word does not run into the first one.
+TArranged Circle(const TLine& line, double gap, double start, bool inside)
 {
-    return Ring(line, gap, (line.Length(gap) + gap) / (2 * pi), start, false);
+    const auto inword = [](const TLetter& letter) { return !letter.square && !letter.Blank(); };
+    const auto& letters = line.letters;
+    const bool words = !letters.empty() && inword(letters.front()) && inword(letters.back());
+    const double seam = gap + (words ? letters.back().em / 3 : 0);
+    return Ring(line, gap, (line.Length(gap) + seam) / (2 * pi), start, inside);
 }
 
-// The upper half of the value is the radius, the lower one the start: -1 centres the text on the top, -3 on
-// the bottom, -2 fits the radius to a full circle.
 TArranged WrapAround(const TLine& line, double gap, int value, bool inside)
 {
-    const double radius = uint32_t(value) >> 16, start = int16_t(value);
-    if (radius == 0 || start == -2)
-        return Circle(line, gap, 0);
+    constexpr int OnTop = -1, FullCircle = -2, AtBottom = -3; // in place of a start
+    const int radius = uint32_t(value) >> 16, start = int16_t(value);
+    if (radius == 0 || start == FullCircle)
+        return Circle(line, gap, 0, inside);
     const double half = line.Length(gap) / radius * 90 / pi;
-    return Ring(line, gap, radius, start == -1 ? -half : start == -3 ? 180 - half : start, inside);
+    return Ring(line, gap, radius, start == OnTop ? -half : start == AtBottom ? 180 - half : start, inside);
 }
 
 TArranged Free(const TLine& line, const TkvFont& font)
 {
-    TArranged result;
-    const size_t count = std::min<size_t>(line.letters.size(), MaxFreeLetters);
-    for (size_t i = 0; i < count; ++i) {
+    TArranged text;
+    for (int i = 0; i < std::min(int(line.letters.size()), MaxFreeLetters); ++i) {
         const TLetter& letter = line.letters[i];
-        const TFreeLetter at = FreeLetter(font, int(i));
-        const QTransform place =
-            QTransform::fromTranslate(at.place.x, at.place.y).rotate(at.angle).translate(0, letter.ascent);
-        result.Put(letter, place);
-        result.PutBars(letter, place, letter.width);
+        const auto [place, angle] = FreeLetter(font, i);
+        Set(text, {letter}, 0,
+            Straight(QTransform::fromTranslate(place.x, place.y).rotate(angle).translate(0, letter.ascent)));
     }
-    return result;
+    return text;
+}
 }
 
-TInk& InkOf(std::vector<TInk>& inks, TColor color)
+TArranged Arranged(const TkvFont& font, const TqzGraphic& graphic)
 {
-    const auto found = std::find_if(inks.begin(), inks.end(), [&](auto& ink) { return ink.color == color; });
-    if (found != inks.end())
-        return *found;
-    TInk& ink = inks.emplace_back();
-    ink.color = color;
-    ink.shapes[0].setFillRule(Qt::WindingFill);
-    return ink;
-}
-}
-
-void TArranged::Put(const TLetter& letter, const QTransform& place)
-{
-    room |= place.mapRect(QRectF(0, -letter.ascent, letter.width, letter.ascent + letter.descent));
-    if (!letter.Blank())
-        InkOf(inks, letter.color).shapes.push_back(place.map(letter.outline));
-}
-
-void TArranged::PutBars(const TLetter& letter, QTransform place, double length)
-{
-    if (!letter.bars.isEmpty())
-        InkOf(inks, letter.color).shapes[0].addPath(place.scale(length, 1).map(letter.bars));
-}
-
-TArranged Arranged(const TqzLayer& layer)
-{
-    const TkvFont& font = layer.nFont;
-    const int style = font.nStyle;
-    const TSpaces space = SpacesOf(layer);
-    QString text = TextOf(font.nText);
-    if (style == tsFree)
-        text.truncate(FreeLettersAt);
-    const bool manylines = style == tsLines || style == tsTurnedLetters || style == tsColumns ||
-                           (style == tsTurnedLine && font.nUseRTF);
-    if (!manylines)
-        text.replace('\r', QChar(0x200B)).replace('\n', ' '); // as many characters as before
-
-    auto lines = Paragraphs(font, text, style == tsColumns);
-    if (style == tsTurnedLetters)
-        TurnLetters(lines, font.RCValue);
-    if (style == tsColumns)
-        StandUpright(lines);
-    if (manylines)
-        lines = Wrapped(std::move(lines), space.letter, font.nMaxWidth);
-
-    switch (style) {
+    const TSpaces space = SpacesOf(font, graphic);
+    const QString text = TextOf(font.nText);
+    switch (font.nStyle) {
+    case tsTurnedLine: // rich text has all its lines, and is turned with its layer
+        return font.nUseRTF ? Block(font, text, space) : Lines({OneLine(font, text)}, space, 0, font.RCValue);
     case tsCircle:
-        return Circle(lines[0], space.letter, font.RCValue);
+        return Circle(OneLine(font, text), space.letter, font.RCValue, false);
     case tsWrapAround:
-        return WrapAround(lines[0], space.letter, font.RCValue, font.nOther != 0);
+        return WrapAround(OneLine(font, text), space.letter, font.RCValue, font.nOther != 0);
     case tsFree:
-        return Free(lines[0], font);
-    case tsColumns:
-        return Columns(std::move(lines), space, font.LineAlign);
+        return Free(OneLine(font, text.left(FreeLettersAt)), font);
+    case ts3D:
+        return Lines({OneLine(font, text)}, space, 0, 0);
     default:
-        return Lines(lines, space, font.LineAlign);
+        return Block(font, text, space);
     }
 }

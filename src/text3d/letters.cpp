@@ -1,6 +1,7 @@
 #include "text3d/letters.h"
 
 #include "platform/fonts.h"
+#include "raster/text_drawing.h"
 
 #include <QFontMetricsF>
 #include <QGlyphRun>
@@ -11,11 +12,12 @@
 namespace
 {
 constexpr int MaxFontSize = 10000;
+constexpr char16_t FirstSquare = 0x2E80;
 
 TFont FontAt(const TkvFont& font, int slot)
 {
     const auto taken = [](const auto& from) {
-        return TFont{.Name = TextOf(from.FontName),
+        return TFont{.Name = GetValidFontName(TextOf(from.FontName)),
                      .Size = std::clamp(from.FontSize, -MaxFontSize, MaxFontSize),
                      .Style = from.FontStyle,
                      .Color = from.FontColor};
@@ -26,42 +28,27 @@ TFont FontAt(const TkvFont& font, int slot)
 // A font slot, ready to measure and to draw.
 struct TFace
 {
-    explicit TFace(const TFont& font) : qt(FontOf(font)), color(font.Color), style(font.Style)
+    TFace(const TFont& font, bool kerning) : qt(FontOf(font))
     {
         qt.setHintingPreference(QFont::PreferNoHinting);
+        qt.setKerning(kerning);
+        // Any letter spacing keeps "ffi" three letters, each of which can be placed on its own.
+        qt.setLetterSpacing(QFont::PercentageSpacing, 100);
         const QFontMetricsF metrics(qt);
-        ascent = metrics.ascent();
-        descent = metrics.descent();
-        thickness = std::max(1.0, metrics.lineWidth());
-        underline = metrics.underlinePos();
-        strikeout = metrics.strikeOutPos();
-    }
-
-    QPainterPath Bars() const
-    {
-        QPainterPath bars;
-        if (style & fsUnderline)
-            bars.addRect(0, underline, 1, thickness);
-        if (style & fsStrikeOut)
-            bars.addRect(0, -strikeout, 1, thickness);
-        return bars;
+        blank.em = qt.pixelSize();
+        blank.ascent = metrics.ascent();
+        blank.descent = metrics.descent();
+        blank.color = font.Color;
+        const double thickness = std::max(1.0, metrics.lineWidth());
+        if (font.Style & fsUnderline)
+            blank.bars << TBar{metrics.underlinePos(), metrics.underlinePos() + thickness};
+        if (font.Style & fsStrikeOut)
+            blank.bars << TBar{-metrics.strikeOutPos(), thickness - metrics.strikeOutPos()};
     }
 
     QFont qt;
-    TColor color;
-    uint8_t style;
-    double ascent, descent, thickness, underline, strikeout;
+    TLetter blank; // what all its letters share
 };
-
-QString ForColumns(QString text)
-{
-    static const QString upright = QStringLiteral("，、。：；！？（）｛｝〔〕【】《》〈〉「」『』…—“”"),
-                         turned = QStringLiteral("︐︑︒︓︔︕︖︵︶︷︸︹︺︻︼︽︾︿﹀﹁﹂﹃﹄︙︱﹃﹄");
-    for (QChar& sign : text)
-        if (const qsizetype found = upright.indexOf(sign); found >= 0)
-            sign = turned[found];
-    return text;
-}
 
 QPainterPath Outline(const QTextLine& line, int from, int to, QPointF start)
 {
@@ -102,20 +89,15 @@ TLine Paragraph(const QString& text, const std::vector<TFace>& faces, const uint
         line.setLineWidth(1 << 24);
     layout.endLayout();
 
-    TLine result{{}, faces[0].ascent, faces[0].descent};
+    TLine result{{}, faces[0].blank.ascent, faces[0].blank.descent};
     QTextBoundaryFinder letters(QTextBoundaryFinder::Grapheme, text), breaks(QTextBoundaryFinder::Line, text);
     for (int from = 0, to; (to = int(letters.toNextBoundary())) > from; from = to) {
-        const TFace& face = faces[slot[from]];
         const double x = line.cursorToX(from);
         breaks.setPosition(to);
-        TLetter letter;
+        TLetter letter = faces[slot[from]].blank;
         letter.outline = Outline(line, from, to, {x, line.y() + line.ascent()});
         letter.width = line.cursorToX(to) - x;
-        letter.bars = face.Bars();
-        letter.em = face.qt.pixelSize();
-        letter.ascent = face.ascent;
-        letter.descent = face.descent;
-        letter.color = face.color;
+        letter.square = text[from].unicode() >= FirstSquare;
         letter.canbreak = breaks.isAtBoundary();
         result.letters.push_back(std::move(letter));
     }
@@ -144,16 +126,14 @@ double TLine::Length(double gap) const
     return length;
 }
 
-std::vector<TLine> Paragraphs(const TkvFont& font, QString text, bool columns)
+std::vector<TLine> Paragraphs(const TkvFont& font, const QString& text, bool kerning)
 {
-    if (columns)
-        text = ForColumns(text);
     std::vector<TFace> faces;
     std::vector<uint8_t> used(text.size() + 1);
     if (font.nUseRTF)
         std::copy_n(font.nTextFontID, text.size(), used.begin());
     for (int slot = 0; slot <= *std::max_element(used.begin(), used.end()); ++slot)
-        faces.emplace_back(FontAt(font, slot));
+        faces.emplace_back(FontAt(font, slot), kerning);
 
     std::vector<TLine> result;
     for (int start = 0; start <= text.size();) {

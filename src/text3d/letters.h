@@ -7,14 +7,22 @@
 
 #include <vector>
 
+// An underline or a strike-out, seen from the baseline.
+struct TBar
+{
+    double top, bottom;
+    friend bool operator==(const TBar&, const TBar&) = default;
+};
+
 struct TLetter
 {
     QPainterPath outline; // from its start on the baseline, y downwards
-    QPainterPath bars;    // underline and strike-out, one pixel long
-    double width = 0;     // to the next letter, kerning included
+    QList<TBar> bars;
+    double width = 0; // to the next letter, kerning included
     double em = 0, ascent = 0, descent = 0;
     TColor color = clBlack;
     bool canbreak = false; // a line may end after it
+    bool square = false;   // a Chinese character or sign: it fills a square and needs no blank beside it
 
     bool Blank() const { return outline.isEmpty(); }
     // Halfway up a Chinese character, seen from the baseline.
@@ -29,8 +37,8 @@ struct TLine
     double Length(double gap) const;
 };
 
-// One line for each paragraph; `columns` takes the signs for vertical writing.
-std::vector<TLine> Paragraphs(const TkvFont& font, QString text, bool columns);
+// One line for each paragraph. Kerning is for letters that stay side by side on their baseline.
+std::vector<TLine> Paragraphs(const TkvFont& font, const QString& text, bool kerning);
 
 // Breaks lines that are longer than `limit`; 0 sets none.
 std::vector<TLine> Wrapped(std::vector<TLine> paragraphs, double gap, double limit);

@@ -1,11 +1,27 @@
 #include "text3d/paper.h"
 
 #include "platform/numbers.h"
+#include "raster/rotate.h"
 
 namespace
 {
 // Larger pictures are covered piece by piece.
 constexpr int Piece = 4096;
+
+TDrawn Blank(int width, int height, int degrees)
+{
+    const auto check = [&] {
+        constexpr double LargestArea = 1 << 27;
+        if (double(width) * height > LargestArea)
+            throw std::bad_alloc();
+    };
+    check(); // what is too large has no turned size
+    AcRevolveWidth(width, height, degrees, width, height);
+    check();
+    TDrawn planes{TBitmap(width, height), TBitmap::Raw(width, height, 8)};
+    planes.alpha.Fill(0);
+    return planes;
+}
 }
 
 TShapes Mapped(const TShapes& shapes, const QTransform& view)
@@ -24,11 +40,14 @@ QRectF BoundsOf(const TShapes& shapes)
     return bounds;
 }
 
-TPaper::TPaper(int width, int height, int smoothing)
-    : colors(TBitmap(width, height, 24)), alpha(TBitmap::Raw(width, height, 8))
+TPaper::TPaper(const QRect& frame, int degrees, int smoothing)
+    : TDrawn(Blank(frame.width(), frame.height(), degrees % 360))
 {
-    alpha.Fill(0);
-    const int count = std::array{1, 4, 16, 255}[Clamp(smoothing, 0, 3)];
+    const QPointF middle = QRectF(frame).center();
+    view.translate(colors.Width() / 2.0, colors.Height() / 2.0)
+        .rotate(degrees % 360)
+        .translate(-middle.x(), -middle.y());
+    const int count = std::array{1, 4, 16, 255}[Clamp(smoothing, 0, FinestSmoothing)];
     // Hard edges keep strokes that are thinner than a pixel.
     const int low = count == 1 ? 170 : 127;
     for (int i = 0; i < 256; ++i)

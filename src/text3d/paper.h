@@ -1,7 +1,7 @@
 #pragma once
 // Pixels and alpha of a layer that is drawn from outlines.
 
-#include "platform/bitmap.h"
+#include "text3d/text_layers.h"
 
 #include <QPainter>
 #include <QPainterPath>
@@ -14,14 +14,17 @@ using TShapes = std::vector<QPainterPath>;
 TShapes Mapped(const TShapes& shapes, const QTransform& view);
 QRectF BoundsOf(const TShapes& shapes);
 
+constexpr int FinestSmoothing = 3; // 0 gives hard edges
+
 // White and clear at first.
-class TPaper
+class TPaper : public TDrawn
 {
 public:
-    // smoothing: 0 hard edges to 3 the finest steps.
-    TPaper(int width, int height, int smoothing);
+    // For a frame of a sheet; turned, it is as large as a turned bitmap would be. What is too large throws
+    // std::bad_alloc.
+    TPaper(const QRect& frame, int degrees, int smoothing);
 
-    TkvBitmapEx colors, alpha;
+    QTransform view; // from the sheet onto the paper
 
     // What paint() covers with white takes the colour. Nothing is covered outside `reach`.
     void Cover(TColor color, const QRectF& reach, const std::function<void(QPainter&)>& paint);

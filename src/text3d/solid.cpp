@@ -146,11 +146,26 @@ private:
     }
 };
 
-// Light above, a dark horizon in the middle, light again below it.
-double Sheen(double height)
+// Colours are worked on as red, green and blue from 0 to 255. Below 0 towards black, above 0 towards white.
+QVector3D Toned(const QVector3D& color, double amount)
 {
+    return amount < 0 ? color * (1 + amount) : color + (QVector3D(255, 255, 255) - color) * amount;
+}
+
+bool IsDark(const QVector3D& color)
+{
+    return std::max({color.x(), color.y(), color.z()}) < 100;
+}
+
+// What polished metal mirrors from its top (0) to its bottom (1): the sky, a dark horizon, light ground.
+double Mirrored(double height)
+{
+    constexpr std::pair<double, double> tones[] = {
+        {0, 0.7}, {0.46, 0.25}, {0.54, -0.05}, {0.75, 0.15}, {1, 0.5}};
     const double at = std::clamp(height, 0.0, 1.0);
-    return at < 0.5 ? 1.4 - 0.6 * at : 0.85 + 0.8 * (at - 0.5);
+    const auto* const next =
+        std::find_if(tones + 1, std::end(tones) - 1, [=](auto& t) { return t.first >= at; });
+    return std::lerp(next[-1].second, next->second, (at - next[-1].first) / (next->first - next[-1].first));
 }
 }
 
@@ -170,6 +185,7 @@ TSolid::TSolid(const TArranged& text, const Ttxt3DSet& set)
         QTransform::fromTranslate(-middle.x(), -middle.y()) * QTransform::fromScale(2 * Fine, 2 * Fine);
     const auto normal = QTransform::fromScale(0.5 / Fine, 0.5 / Fine);
     for (const TInk& ink : text.inks) {
+        inked |= BoundsOf(ink.shapes).translated(-middle);
         for (const QPainterPath& shape : ink.shapes) {
             TLetterBody& letter = letters.emplace_back(TLetterBody{ink.color, {}});
             for (const QPolygonF& outline : shape.toSubpathPolygons(large))
@@ -193,29 +209,32 @@ QVector3D TSolid::ToViewer(const QVector3D& point) const
     return (QVector3D(0, 0, float(-distance)) - turn.map(point)).normalized();
 }
 
-TPixel TSolid::Lit(TColor color, const QVector3D& point, const QVector3D& normal) const
+// How far a surface looks towards the lamp, from 0 to 1.
+double TSolid::Facing(const QVector3D& point, const QVector3D& normal) const
 {
-    const bool wall = normal.z() == 0;
-    double light = 1, gloss = 0;
-    if (set.UseLight) {
-        const double far = std::max(width, height);
-        const QVector3D lamp =
-            (QVector3D(-0.5 * width, -0.9 * far, -1.1 * far) - turn.map(point)).normalized();
-        const QVector3D outwards = turn.map(normal);
-        const double facing = std::max(0.f, QVector3D::dotProduct(outwards, lamp));
-        const double mirrored =
-            std::max(0.f, QVector3D::dotProduct(outwards, (lamp + ToViewer(point)).normalized()));
-        const int dark = 255 - std::max({RedOf(color), GreenOf(color), BlueOf(color)});
-        light = (wall ? 0.25 : 0.8) + 0.45 * facing; // the front stays legible
-        gloss = 70 * std::pow(mirrored, 24) + dark * facing / (wall ? 6 : 3);
-    } else if (wall) {
-        light = 0.5;
-        gloss = 45; // also black letters have sides
+    const double far = std::max(width, height);
+    const QVector3D lamp = QVector3D(-0.5 * width, -0.9 * far, -1.1 * far) - turn.map(point);
+    return std::max(0.f, QVector3D::dotProduct(turn.map(normal), lamp.normalized()));
+}
+
+TPixel TSolid::Lit(TColor own, const QVector3D& point, const QVector3D& normal) const
+{
+    QVector3D color(RedOf(own), GreenOf(own), BlueOf(own));
+    if (set.UseTex && IsDark(color)) // black metal is steel
+        color = Toned(color, 0.5);
+    if (normal.z() == 0) {
+        // Walls are darker than faces, but those of dark letters lighter: the two never merge.
+        const double light = set.UseLight ? Facing(point, normal) : 0.5;
+        color = Toned(color, IsDark(color) ? 0.2 + 0.4 * light : -0.65 + 0.4 * light);
+        if (set.UseTex) // streaks along the depth, where the wall bends
+            color = Toned(color, 0.2 * std::pow(std::sin(2 * std::atan2(normal.y(), normal.x())), 3));
+    } else {
+        if (set.UseTex)
+            color = Toned(color, Mirrored((point.y() - inked.top()) / inked.height()));
+        if (set.UseLight) // little, so that the faces keep the text's colour
+            color = Toned(color, 0.3 * (Facing(point, normal) - 0.55));
     }
-    if (set.UseTex && !wall)
-        light *= Sheen(point.y() / height + 0.5);
-    const auto lit = [&](int value) { return Clamp255(Round(value * light + gloss)); };
-    return {lit(BlueOf(color)), lit(GreenOf(color)), lit(RedOf(color))};
+    return {Clamp255(Round(color.z())), Clamp255(Round(color.y())), Clamp255(Round(color.x()))};
 }
 
 QRectF TSolid::Reach() const
@@ -228,9 +247,9 @@ QRectF TSolid::Reach() const
     return reach;
 }
 
-void TSolid::Draw(TPaper& paper, const QTransform& view) const
+void TSolid::Draw(TPaper& paper) const
 {
-    const QTransform samples = view * QTransform::fromScale(Fine, Fine);
+    const QTransform samples = paper.view * QTransform::fromScale(Fine, Fine);
     const auto corner = [&](const QTransform& plane, QPointF at) {
         const QPointF seen = plane.map(at);
         return TCorner{seen.x(), seen.y(), 1 / (plane.m13() * at.x() + plane.m23() * at.y() + plane.m33())};

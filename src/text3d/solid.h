@@ -3,7 +3,6 @@
 
 #include "text3d/arrange.h"
 #include "text3d/paper.h"
-#include "text3d/text_layers.h"
 
 #include <QMatrix4x4>
 
@@ -13,7 +12,7 @@ public:
     TSolid(const TArranged& text, const Ttxt3DSet& set);
 
     QRectF Reach() const; // on the sheet of the text
-    void Draw(TPaper& paper, const QTransform& view) const;
+    void Draw(TPaper& paper) const;
 
 private:
     struct TLetterBody
@@ -25,11 +24,13 @@ private:
     const Ttxt3DSet set;
     std::vector<TLetterBody> letters;
     QPointF middle;
+    QRectF inked;                   // around the middle
     double width, height, distance; // distance: of the viewer
     float front, back;              // depths of the letters' faces
     QMatrix4x4 turn;
 
     QTransform Seen(float z) const;
     QVector3D ToViewer(const QVector3D& point) const;
-    TPixel Lit(TColor color, const QVector3D& point, const QVector3D& normal) const;
+    double Facing(const QVector3D& point, const QVector3D& normal) const;
+    TPixel Lit(TColor own, const QVector3D& point, const QVector3D& normal) const;
 };

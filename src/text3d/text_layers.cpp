@@ -1,5 +1,6 @@
 #include "text3d/text_layers.h"
 
+#include "model/size.h"
 #include "platform/numbers.h"
 #include "text3d/arrange.h"
 #include "text3d/shape.h"
@@ -7,13 +8,11 @@
 
 namespace
 {
-constexpr int EdgeMark = 888;
+constexpr int EdgeMark = 888; // ptsCount of a plain text with an edge, a filling or a background
 constexpr double LargestSide = 1 << 24;
 
-TLook LookOf(const TqzLayer& layer)
+TLook LookOf(const TkvFont& font, const TqzGraphic& graphic)
 {
-    const TkvFont& font = layer.nFont;
-    const TqzGraphic& graphic = layer.nGraphic;
     TLook look;
     if (font.nUseRTF) {
         // The places in the dialog's lists.
@@ -29,11 +28,11 @@ TLook LookOf(const TqzLayer& layer)
     return look;
 }
 
-void DrawLetters(TPaper& paper, const TArranged& text, TLook look, const QTransform& view)
+void DrawLetters(TPaper& paper, const TArranged& text, TLook look)
 {
     const bool pattern = look.fill != bsSolid;
     for (const TInk& ink : text.inks) {
-        const TShapes shapes = Mapped(ink.shapes, view);
+        const TShapes shapes = Mapped(ink.shapes, paper.view);
         if (pattern)
             look.fillcolor = ink.color;
         if (look.Plain())
@@ -41,16 +40,6 @@ void DrawLetters(TPaper& paper, const TArranged& text, TLook look, const QTransf
         else
             DrawShapes(paper, shapes, look, ink.color);
     }
-}
-
-// What a text takes on its sheet, in whole pixels.
-QRect FrameOf(const QRectF& reach)
-{
-    const auto fits = [](double side) { return std::abs(side) < LargestSide; };
-    if (!fits(reach.left()) || !fits(reach.top()) || !fits(reach.right()) || !fits(reach.bottom()) ||
-        reach.width() * reach.height() > LargestArea)
-        throw std::bad_alloc();
-    return reach.toAlignedRect() | QRect(reach.topLeft().toPoint(), QSize(1, 1));
 }
 
 QRectF ReachOf(const TArranged& text, double margin)
@@ -61,91 +50,55 @@ QRectF ReachOf(const TArranged& text, double margin)
     return reach;
 }
 
-void Keep(TPaper& paper, const TRect& box)
+// Where the planes of a text begin and end on its sheet.
+QRect FrameOf(const QRectF& reach, bool free)
 {
-    const auto cut = [&](TBitmap& plane) {
-        TBitmap part = TBitmap::Raw(box.Width(), box.Height(), plane.Bits());
-        TCanvas(part).Draw(-box.left, -box.top, plane);
-        plane = std::move(part);
-    };
-    cut(paper.colors);
-    cut(paper.alpha);
+    const auto fits = [](double side) { return std::abs(side) < LargestSide; };
+    if (!fits(reach.left()) || !fits(reach.top()) || !fits(reach.right()) || !fits(reach.bottom()))
+        throw std::bad_alloc();
+    const QRect frame = reach.toAlignedRect();
+    const QPoint first = free ? QPoint() : frame.topLeft();
+    return {first, QPoint(std::max(first.x(), frame.right()), std::max(first.y(), frame.bottom()))};
 }
 
-TPaper DrawText(const TqzLayer& layer)
+// The part of a text that a trimmed layer keeps.
+TRect KeptOf(const TBitmap& alpha, bool free)
 {
-    const TkvFont& font = layer.nFont;
-    const TArranged text = Arranged(layer);
-    const TLook look = LookOf(layer);
-    std::optional<TSolid> solid;
-    if (font.nStyle == ts3D)
-        solid.emplace(text, txt3DSetOf(layer.nGraphic));
-
-    QRect frame = FrameOf(solid ? solid->Reach() : ReachOf(text, look.Reach()));
-    const bool free = font.nStyle == tsFree; // its letters keep their places in the picture
-    if (free)
-        frame = QRect(0, 0, std::max(1, frame.right() + 1), std::max(1, frame.bottom() + 1));
-    const auto draw = [&](int width, int height, const QTransform& view) {
-        TPaper paper(width, height, font.nOptimize);
-        if (!font.nUseRTF && layer.nGraphic.ptsCount == EdgeMark && layer.nGraphic.nWidth == 1) {
-            QPainterPath ground;
-            ground.addRect(frame);
-            paper.Fill(clWhite, {view.map(ground)});
-        }
-        if (solid)
-            solid->Draw(paper, view);
-        else
-            DrawLetters(paper, text, look, view);
-        return paper;
-    };
-
-    TPaper paper = DrawTurned(frame, 0, draw);
-    if (TrimTextLayer) {
-        TRect shown = ShownBox(paper.alpha);
-        if (shown.Empty())
-            shown = {0, 0, 1, 1};
-        if (free)
-            shown.left = shown.top = 0;
-        Keep(paper, shown);
-        frame = QRect(frame.left() + shown.left, frame.top() + shown.top, shown.Width(), shown.Height());
-    }
-    const bool rich =
-        font.nUseRTF && (font.nStyle == tsLines || font.nStyle == tsTurnedLine || font.nStyle == tsColumns);
-    int degrees = (rich ? font.RCValue : font.UnderLineWidth) % 360;
-    if (font.nStyle == tsTurnedLine && !rich)
-        degrees += font.RCValue % 360;
-    return degrees % 360 == 0 ? std::move(paper) : DrawTurned(frame, degrees, draw);
-}
-
-// Exchanges the planes of a layer for new ones.
-bool Show(TqzImageVcl& img, TqzLayer& layer, TPaper paper)
-{
-    layer.Data = std::move(paper.colors);
-    layer.mark8 = std::move(paper.alpha);
-    return img.CanDraw = true;
+    const TRect shown = ShownBox(alpha), first{0, 0, 1, 1};
+    return free || shown.Empty() ? United(shown, first) : shown;
 }
 
 // A line or a box from the first to the second point; the third one holds the size of the box's corners.
-TPaper DrawGraphic(const TqzGraphic& graphic, bool line)
+TDrawn DrawGraphic(const TqzGraphic& graphic, bool line)
 {
+    TLook look{graphic.nPenStyle, graphic.nPenWidth, graphic.nFillMode, graphic.nFillColor};
+    if (line) { // it has no inside
+        look.fill = bsClear;
+        look.pen = look.pen == psInsideFrame ? psSolid : look.pen;
+    }
+    // Level and upright edges cover whole pixels.
+    const double half = look.width % 2 == 1 && look.pen != psInsideFrame ? 0.5 : 0;
     const auto at = [&](int point, double shift) {
         return QPointF(graphic.pts[point].x + shift, graphic.pts[point].y + shift);
     };
     QPainterPath path;
     if (line) {
-        path.moveTo(at(0, 0.5));
-        path.lineTo(at(1, 0.5));
+        path.moveTo(at(0, half));
+        path.lineTo(at(1, half));
     } else {
-        path.addRoundedRect({at(0, 0.5), at(1, -0.5)}, graphic.pts[2].x / 2.0, graphic.pts[2].y / 2.0);
+        path.addRoundedRect({at(0, half), at(1, -half)}, graphic.pts[2].x / 2.0, graphic.pts[2].y / 2.0);
     }
-    const TLook look{graphic.nPenStyle, graphic.nPenWidth, line ? bsClear : graphic.nFillMode,
-                     graphic.nFillColor};
-    const QRectF frame(0, 0, std::max(1, graphic.nWidth), std::max(1, graphic.nHeight));
-    return DrawTurned(frame, graphic.nAngle, [&](int width, int height, const QTransform& view) {
-        TPaper paper(width, height, 3);
-        DrawShapes(paper, {view.map(path)}, look, graphic.nColor);
-        return paper;
-    });
+    const QRect frame(0, 0, std::max(1, graphic.nWidth), std::max(1, graphic.nHeight));
+    TPaper paper(frame, graphic.nAngle, FinestSmoothing);
+    DrawShapes(paper, {paper.view.map(path)}, look, graphic.nColor);
+    return paper;
+}
+
+bool Show(TqzImageVcl& img, TqzLayer& layer, TDrawn drawn)
+{
+    layer.Data = std::move(drawn.colors);
+    layer.mark8 = std::move(drawn.alpha);
+    return img.CanDraw = true;
 }
 
 bool IsShape(const TqzLayer& layer)
@@ -186,11 +139,53 @@ bool AppendShape(TqzImageVcl& img, uint8_t kind, TqzGraphic graphic, TPoint a, T
 }
 }
 
+int32_t TkvFont::*AngleOf(const TkvFont& font)
+{
+    const bool lines = font.nStyle == tsLines || font.nStyle == tsTurnedLine || font.nStyle == tsColumns;
+    return font.nUseRTF && lines ? &TkvFont::RCValue : &TkvFont::UnderLineWidth;
+}
+
+TDrawn DrawText(const TkvFont& font, const TqzGraphic& graphic)
+{
+    const TArranged text = Arranged(font, graphic);
+    const TLook look = LookOf(font, graphic);
+    const bool opaque = !font.nUseRTF && graphic.ptsCount == EdgeMark && graphic.nWidth == 1;
+    const bool free = font.nStyle == tsFree; // its letters keep their places in the picture
+    std::optional<TSolid> solid;
+    if (font.nStyle == ts3D)
+        solid.emplace(text, txt3DSetOf(graphic));
+    const auto drawn = [&](const QRect& frame, int degrees) -> TDrawn {
+        TPaper paper(frame, degrees, font.nOptimize);
+        if (opaque) {
+            QPainterPath ground;
+            ground.addRect(frame);
+            paper.Fill(clWhite, {paper.view.map(ground)});
+        }
+        if (solid)
+            solid->Draw(paper);
+        else
+            DrawLetters(paper, text, look);
+        return paper;
+    };
+
+    const QRect frame = FrameOf(solid ? solid->Reach() : ReachOf(text, look.Reach()), free);
+    const int degrees = font.*AngleOf(font) % 360;
+    if (!TrimTextLayer)
+        return drawn(frame, degrees);
+    // Trimmed first and turned then, a text is as large as its turned picture.
+    const TDrawn upright = drawn(frame, 0);
+    const TRect kept = KeptOf(upright.alpha, free);
+    if (degrees == 0)
+        return {PartOf(upright.colors, kept, clWhite), PartOf(upright.alpha, kept, clBlack)};
+    return drawn({frame.left() + kept.left, frame.top() + kept.top, kept.Width(), kept.Height()}, degrees);
+}
+
 bool ReDrawTextLayer(TqzImageVcl& img, int index)
 {
     if (index < 0 || index >= MaxLayers || img.Layers[index].nType != lkText)
         return false;
-    return Attempt([&] { return Show(img, img.Layers[index], DrawText(img.Layers[index])); });
+    TqzLayer& layer = img.Layers[index];
+    return Attempt([&] { return Show(img, layer, DrawText(layer.nFont, layer.nGraphic)); });
 }
 
 bool ReDrawShapeLayer(TqzImageVcl& img, int index)

@@ -128,7 +128,7 @@ bool InSquare(const TBitmap& colors, const TBitmap& alpha, TSize size, const TWo
 bool WarpLayer(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap& alpha,
                const TSquareWarp& warp)
 {
-    if (index < 0 || index >= img.LayerCount)
+    if (!Fits(img, index, colors, alpha))
         return false;
     return Attempt([&] {
         TqzLayer& layer = img.Layers[index];
@@ -215,7 +215,7 @@ bool LayerJiYa(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap
 {
     if (Value != 0)
         return WarpLayer(img, index, srcbmp, srcbmp1, PinchWarp(Value, bestjl, img.Threads()));
-    if (index < 0 || index >= img.LayerCount || !srcbmp.SameSize(srcbmp1))
+    if (!Fits(img, index, srcbmp, srcbmp1))
         return false;
     // Nothing to warp, and false as the answer: the layer only takes its former picture back.
     return Attempt([&] {

@@ -15,97 +15,114 @@ struct TTurn
 {
     int value;
     bool tenths;
+    TWork work;
 
     int Degrees() const { return tenths ? Trunc(value / 10.0 + 0.5) : value; }
-    double Radians() const { return (tenths ? value / 10.0 : value) * std::numbers::pi / 180; }
 
-    bool Colors(const TBitmap& source, TBitmap& target, TColor outside, const TWork& work) const
+    // Pixels, alpha plane or mask. A rotation fails only when memory runs out.
+    TBitmap Bitmap(const TBitmap& source, TColor outside) const
     {
-        return (tenths ? RevolvebmpEx : Revolvebmp)(source, target, value, outside, work);
+        const auto rotate = source.Bits() == 8 ? (tenths ? Revolvebmp8bitEx : Revolvebmp8bit)
+                                               : (tenths ? RevolvebmpEx : Revolvebmp);
+        TBitmap target;
+        if (!rotate(source, target, value, outside, work))
+            throw std::bad_alloc();
+        return target;
     }
-    bool Plane(const TBitmap& source, TBitmap& target, const TWork& work) const
+
+    TSize Size(TSize size) const
     {
-        return (tenths ? Revolvebmp8bitEx : Revolvebmp8bit)(source, target, value, clBlack, work);
+        (tenths ? AcRevolveWidthEx : AcRevolveWidth)(size.width, size.height, value, size.width, size.height);
+        return size;
     }
-    // The top left corner of a turned rectangle.
-    TPoint Corner(int width, int height) const
+
+    // The top left corner of a rectangle that was turned about the origin.
+    TPoint Corner(TPoint place, TSize size) const
     {
         int left, top, right, bottom;
-        AcRevolveRect(width, height, value, 0, 0, left, top, right, bottom, tenths);
-        return {left, top};
+        AcRevolveRect(size.width, size.height, value, 0, 0, left, top, right, bottom, tenths);
+        const double radians = (tenths ? value / 10.0 : value) * std::numbers::pi / 180;
+        const double sine = std::sin(radians), cosine = std::cos(radians);
+        return {Round(place.x * cosine - place.y * sine) + left,
+                Round(place.x * sine + place.y * cosine) + top};
     }
 };
 
-bool TurnText(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& former)
+TSize SizeOf(const TBitmap& bitmap)
 {
-    TqzLayer& layer = img.Layers[index];
-    former = StateOf(layer);
-    TBitmap mask;
-    if (layer.UseMark && !Revolvebmp(WholeMask(layer), mask, turn.Degrees(), clBlack, img.Work()))
-        return false;
-    // The angle lives where the text's renderer reads it.
-    TkvFont& font = layer.nFont;
-    const bool rich = font.nUseRTF && (font.nStyle == 0 || font.nStyle == 1 || font.nStyle == 6);
-    int32_t& angle = rich ? font.RCValue : font.UnderLineWidth;
-    const int64_t sum = int64_t(angle) + turn.Degrees();
-    angle = int32_t(sum > 360 ? sum - 360 : sum < -360 ? sum + 360 : sum);
-    const bool drawn = Attempt([&] {
-        if (!ReDrawTextLayer(img, index))
-            return false;
-        if (layer.UseMark) {
-            mask.SetSize(layer.Width(), layer.Height());
-            layer.Mark = std::move(mask);
-        }
-        return true;
-    });
-    if (!drawn)
-        former.Exchange(layer);
-    return drawn;
+    return {bitmap.Width(), bitmap.Height()};
 }
 
-bool TurnPixels(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& former)
+// A text that stood aslant before takes less room than its turned picture would: both share their middle.
+TRect InMiddle(TSize room, const TBitmap& text)
 {
-    TqzLayer& layer = img.Layers[index];
-    const TWork work = img.Work();
-    TBitmap data, alpha, mask;
-    if (!turn.Colors(layer.Data, data, clWhite, work) || !turn.Plane(layer.mark8, alpha, work) ||
-        (layer.UseMark && !turn.Colors(WholeMask(layer), mask, clBlack, work)))
-        return false;
-    alpha.SetSize(data.Width(), data.Height());
-    TqzGraphic graphic = layer.nGraphic;
-    if (layer.nType == lkLine || layer.nType == lkRoundRect) {
-        graphic.nAngle = (graphic.nAngle + turn.Degrees()) % 360; // files keep only the record of a shape
-    } else {
-        graphic.nAngle = turn.Degrees();
-        graphic.nWidth = layer.Width();
-        graphic.nHeight = layer.Height();
-        graphic.nPenWidth = 1;
-        graphic.ptsCount = 2;
-        graphic.pts[8] = {10, 10};
+    return text.Box().Moved((room.width - text.Width()) / 2, (room.height - text.Height()) / 2);
+}
+
+TLayerState TurnedText(const TqzLayer& layer, const TTurn& turn)
+{
+    TkvFont font = layer.nFont;
+    int32_t& angle = font.*AngleOf(font);
+    const int64_t sum = int64_t(angle) + turn.Degrees();
+    angle = int32_t(sum > 360 ? sum - 360 : sum < -360 ? sum + 360 : sum);
+    TDrawn text = DrawText(font, layer.nGraphic);
+    TBitmap mask;
+    if (layer.UseMark) {
+        mask = TTurn{turn.Degrees(), false, turn.work}.Bitmap(WholeMask(layer), clBlack);
+        mask = PartOf(mask, InMiddle(SizeOf(mask), text.colors), clWhite);
     }
-    former = {std::move(data), std::move(alpha), std::move(mask), layer.nFont, graphic, layer.lx, layer.ly};
-    former.Exchange(layer);
-    return true;
+    return {std::move(text.colors),
+            std::move(text.alpha),
+            std::move(mask),
+            font,
+            layer.nGraphic,
+            layer.lx,
+            layer.ly};
+}
+
+TLayerState TurnedPixels(const TqzLayer& layer, const TTurn& turn)
+{
+    // nPenWidth stays: together with the name it marks a calendar.
+    TqzGraphic graphic = layer.nGraphic;
+    graphic.nAngle = turn.Degrees();
+    graphic.nWidth = layer.Width();
+    graphic.nHeight = layer.Height();
+    graphic.ptsCount = 2;
+    graphic.pts[8] = {10, 10};
+    return {turn.Bitmap(layer.Data, clWhite),
+            turn.Bitmap(layer.mark8, clBlack),
+            layer.UseMark ? turn.Bitmap(WholeMask(layer), clBlack) : TBitmap(),
+            layer.nFont,
+            graphic,
+            layer.lx,
+            layer.ly};
 }
 
 // An adjustment layer has no pixels: only its mask turns, with the canvas.
-bool TurnMask(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& former)
+TLayerState TurnedMask(const TqzLayer& layer, const TTurn& turn)
 {
-    TqzLayer& layer = img.Layers[index];
-    TBitmap mask;
-    if (layer.UseMark && !turn.Colors(layer.Mark, mask, clBlack, img.Work()))
-        return false;
-    former = {layer.Data, layer.mark8, std::move(mask), layer.nFont, layer.nGraphic, layer.lx, layer.ly};
-    former.Exchange(layer);
-    return true;
+    TBitmap mask = layer.UseMark ? turn.Bitmap(layer.Mark, clBlack) : TBitmap();
+    return {layer.Data, layer.mark8, std::move(mask), layer.nFont, layer.nGraphic, layer.lx, layer.ly};
 }
 
-bool TurnLayer(TqzImageVcl& img, int index, const TTurn& turn, TLayerState& former)
+TLayerState Turned(const TqzLayer& layer, const TTurn& turn)
 {
-    const TqzLayer& layer = img.Layers[index];
-    return (layer.IsAdjustment()    ? TurnMask
-            : layer.nType == lkText ? TurnText
-                                    : TurnPixels)(img, index, turn, former);
+    return layer.IsAdjustment()    ? TurnedMask(layer, turn)
+           : layer.nType == lkText ? TurnedText(layer, turn)
+                                   : TurnedPixels(layer, turn);
+}
+
+TLayerState TurnedWithCanvas(const TqzLayer& layer, TSize canvas, const TTurn& turn)
+{
+    const TSize box = !layer.IsAdjustment() ? SizeOf(layer.Data)
+                      : layer.UseMark       ? SizeOf(layer.Mark)
+                                            : canvas;
+    const TPoint corner = turn.Corner({layer.lx, layer.ly}, box), origin = turn.Corner({}, canvas);
+    TLayerState state = Turned(layer, turn);
+    const TRect inside = layer.nType == lkText ? InMiddle(turn.Size(box), state.Data) : TRect{};
+    state.lx = corner.x - origin.x + inside.left;
+    state.ly = corner.y - origin.y + inside.top;
+    return state;
 }
 }
 
@@ -114,43 +131,28 @@ bool RevolveLayer(TqzImageVcl& img, int index, int value, int, int, bool useFloa
     if (index < 0 || index >= img.LayerCount || img.Layers[index].IsAdjustment())
         return false;
     return Attempt([&] {
-        TLayerState former;
-        return TurnLayer(img, index, {value, useFloat}, former);
+        Turned(img.Layers[index], {value, useFloat, img.Work()}).Exchange(img.Layers[index]);
+        return true;
     });
 }
 
 bool RevolveImage(TqzImageVcl& img, int Value, int, int, bool usefloat)
 {
-    const TTurn turn{Value, usefloat};
-    const double sine = std::sin(turn.Radians()), cosine = std::cos(turn.Radians());
-    const TPoint origin = turn.Corner(img.PicWidth, img.PicHeight);
-    std::vector<TLayerState> former;
-    const bool done = Attempt([&] {
-        former.reserve(img.LayerCount);
+    return Attempt([&] {
+        const TTurn turn{Value, usefloat, img.Work()};
+        const TSize canvas{img.PicWidth, img.PicHeight}, turned = turn.Size(canvas);
+        std::vector<TLayerState> made;
         for (int i = 0; i < img.LayerCount; ++i) {
-            TqzLayer& layer = img.Layers[i];
             if (img.OnShowMessage)
-                img.OnShowMessage(QStringLiteral("正在旋转图层 ") + layer.nName + QStringLiteral(" ..."));
-            const TSize box = !layer.IsAdjustment() ? TSize{layer.Width(), layer.Height()}
-                              : layer.UseMark       ? TSize{layer.Mark.Width(), layer.Mark.Height()}
-                                                    : TSize{img.PicWidth, img.PicHeight};
-            const TPoint corner = turn.Corner(box.width, box.height);
-            TLayerState before;
-            if (!TurnLayer(img, i, turn, before))
-                return false;
-            const int x = layer.lx, y = layer.ly;
-            layer.lx = Round(x * cosine - y * sine) + corner.x - origin.x;
-            layer.ly = Round(x * sine + y * cosine) + corner.y - origin.y;
-            former.push_back(std::move(before));
+                img.OnShowMessage("正在旋转图层 " + img.Layers[i].nName + " ...");
+            made.push_back(TurnedWithCanvas(img.Layers[i], canvas, turn));
         }
-        TSize size;
-        (usefloat ? AcRevolveWidthEx : AcRevolveWidth)(img.PicWidth, img.PicHeight, Value, size.width,
-                                                       size.height);
-        return SetCanvas(img, size.width, size.height);
+        if (!SetCanvas(img, turned.width, turned.height))
+            return false;
+        for (int i = 0; i < img.LayerCount; ++i)
+            made[i].Exchange(img.Layers[i]);
+        return true;
     });
-    for (std::size_t i = 0; !done && i < former.size(); ++i)
-        former[i].Exchange(img.Layers[i]);
-    return done;
 }
 
 bool ZoomCanvas(TqzImageVcl& img, int NewWidth, int NewHeight)

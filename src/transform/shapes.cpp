@@ -47,18 +47,14 @@ bool Holds(const TBitmap& plane, int bits, const TBitmap& source)
     return plane.Bits() == bits && plane.Width() >= source.Width() && plane.Height() >= source.Height();
 }
 
-bool IsAlphaOf(const TBitmap& plane, const TBitmap& colors)
-{
-    return plane.Bits() == 8 && plane.SameSize(colors);
-}
-
 bool CanWarp(const TqzImageVcl& img, int index, const TSources& from)
 {
     if (index < 0 || index >= img.LayerCount || from.colors.Empty() || from.colors.Bits() != 24)
         return false;
     const TqzLayer& layer = img.Layers[index];
+    const bool alpha = from.alpha.Bits() == 8 && from.alpha.SameSize(from.colors);
     return Holds(layer.Data, 24, from.colors) &&
-           (!from.clear || (Holds(layer.mark8, 8, from.colors) && IsAlphaOf(from.alpha, from.colors)));
+           (!from.clear || (alpha && Holds(layer.mark8, 8, from.colors)));
 }
 
 // warp(target) writes what lies inside the shape; without `clear` there is no alpha plane.
@@ -302,14 +298,13 @@ bool Squeeze(TqzImageVcl& img, int index, const TSources& from, TSampling sampli
     };
     const auto colors = row(std::integral_constant<int, 3>()), alpha = row(std::integral_constant<int, 1>());
     return ToShape(img, index, from, edge, [&](const TTarget& target) {
-        RunStrips(runs.empty() ? 0 : from.colors.Height(), TileHeight, img.Threads(),
-                  [&](int first, int last) {
-                      for (int y = first; y < last; ++y) {
-                          colors(from.colors, *target.colors, runs, y);
-                          if (target.alpha)
-                              alpha(from.alpha, *target.alpha, runs, y);
-                      }
-                  });
+        RunStrips(from.colors.Height(), TileHeight, img.Threads(), [&](int first, int last) {
+            for (int y = first; y < last; ++y) {
+                colors(from.colors, *target.colors, runs, y);
+                if (target.alpha)
+                    alpha(from.alpha, *target.alpha, runs, y);
+            }
+        });
     });
 }
 
@@ -325,6 +320,12 @@ bool SqueezeColumns(TqzImageVcl& img, int index, const TSources& from, const TLa
 {
     return Squeeze<true>(img, index, from, layout.sampling,
                          RunsOf(layout, from.colors.Width(), from.colors.Height(), side), edge);
+}
+
+// What is left of a warp whose layout is unknown.
+bool OnlyClear(TqzImageVcl& img, int index, const TSources& from)
+{
+    return ToShape(img, index, from, {}, [](const TTarget&) {});
 }
 
 // ---- Trapezoids
@@ -415,7 +416,7 @@ bool LayerToSanjiaoXingV(TqzImageVcl& img, int index, const TBitmap& srcbmp, con
                          bool ClsMark, TColor BkCor, uint8_t opn)
 {
     if (opn >= std::size(Triangles))
-        return Squeeze<true>(img, index, {srcbmp, srcmark, Cls, false, BkCor}, Nearest, {}, {});
+        return OnlyClear(img, index, {srcbmp, srcmark, Cls, false, BkCor});
     return SqueezeColumns(img, index, {srcbmp, srcmark, Cls, ClsMark, BkCor}, Triangles[opn]);
 }
 
@@ -423,7 +424,7 @@ bool LayerToPingXingSiBanXingH(TqzImageVcl& img, int index, const TBitmap& Srcbm
                                bool Cls, bool ClsMark, TColor BkCor, uint8_t opn)
 {
     if (opn > 3)
-        return Squeeze<false>(img, index, {Srcbmp, SrcMark, Cls, false, BkCor}, Nearest, {}, {});
+        return OnlyClear(img, index, {Srcbmp, SrcMark, Cls, false, BkCor});
     return Squeeze<false>(img, index, {Srcbmp, SrcMark, Cls, ClsMark, BkCor}, opn < 2 ? Halved : Scaled,
                           ParallelogramRuns(opn, Srcbmp.Height(), Srcbmp.Width()), {});
 }
@@ -433,7 +434,7 @@ bool LayerToPingXingSiBanXingV(TqzImageVcl& img, int index, const TBitmap& Srcbm
                                bool Cls, bool ClsMark, TColor BkCor, uint8_t opn)
 {
     if (opn > 3)
-        return Squeeze<true>(img, index, {Srcbmp, SrcMark, Cls, false, BkCor}, Nearest, {}, {});
+        return OnlyClear(img, index, {Srcbmp, SrcMark, Cls, false, BkCor});
     return Squeeze<true>(img, index, {Srcbmp, SrcMark, Cls, ClsMark, BkCor}, opn < 2 ? Scaled : Halved,
                          ParallelogramRuns(opn ^ 2, Srcbmp.Width(), Srcbmp.Height()), {});
 }
@@ -444,7 +445,7 @@ bool LayerToTiXingH(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TB
     const TSources from{srcbmp, srcmark, Cls, ClsMark, BkCor};
     const int side = ShortSide(srcbmp, opn, HighLn);
     if (opn >= std::size(TrapezoidRows))
-        return Squeeze<false>(img, index, from, Nearest, {}, {});
+        return OnlyClear(img, index, from);
     return SqueezeRows(img, index, from, TrapezoidRows[opn], TrapezoidEdge(opn, side), side);
 }
 
@@ -454,7 +455,7 @@ bool LayerToTiXingV(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TB
     const TSources from{srcbmp, srcmark, Cls, ClsMark, BkCor};
     const int side = ShortSide(srcbmp, opn, HighLn);
     if (opn >= std::size(TrapezoidColumns))
-        return Squeeze<true>(img, index, from, Nearest, {}, {});
+        return OnlyClear(img, index, from);
     return SqueezeColumns(img, index, from, TrapezoidColumns[opn], TrapezoidEdge(opn, side), side);
 }
 
@@ -499,8 +500,7 @@ bool LayerToLingXingEx(TqzImageVcl& img, int index, const TBitmap& Srcbmp, const
 bool layerToPingXingSiBianXingEx(TqzImageVcl& img, int index, const TBitmap& SrcBmp, const TBitmap& SrcMark,
                                  bool Cls, bool ClsMark, TColor bkCor, int HValue, int VValue)
 {
-    if (index < 0 || index >= img.LayerCount || SrcBmp.Empty() || SrcBmp.Bits() != 24 ||
-        !IsAlphaOf(SrcMark, SrcBmp))
+    if (!CanWarp(img, index, {SrcBmp, SrcMark, Cls, true, bkCor}))
         return false;
     return Attempt([&] {
         TBitmap data, alpha;

@@ -1,15 +1,10 @@
 #include "ui/ruler.h"
 
 #include "platform/numbers.h"
+#include "ui/color_swatch.h"
 
+#include <QPaintEvent>
 #include <QPainter>
-
-#include <functional>
-
-static QColor ColorFrom(TColor color)
-{
-    return {RedOf(color), GreenOf(color), BlueOf(color)};
-}
 
 TkvRuler::TkvRuler(QWidget* parent, TkvRulerStyle style)
     : QWidget(parent), Style(style), PixelsPerInch(logicalDpiY())
@@ -125,15 +120,18 @@ static void PercentScale(const TScalePen& pen, int length)
     }
 }
 
-void TkvRuler::DrawScale()
+void TkvRuler::DrawScale(const QRect& part)
 {
-    scale = QImage(size(), QImage::Format_RGB32);
-    scale.fill(ColorFrom(BackColor));
+    drawn = part;
+    whole = size();
+    scale = QImage(part.size(), QImage::Format_RGB32);
+    scale.fill(QColorOf(BackColor));
     QPainter painter(&scale);
+    painter.translate(-part.topLeft());
     painter.setFont(font());
     painter.setPen(palette().color(QPalette::WindowText));
     const bool horizontal = Style == kvHorizontal;
-    const TScalePen pen{painter, horizontal, width(), height(), ColorFrom(ForeColor)};
+    const TScalePen pen{painter, horizontal, width(), height(), QColorOf(ForeColor)};
     const int length = horizontal ? width() : height();
     painter.fillRect(horizontal ? QRect(0, height() - 1, width(), 1) : QRect(width() - 1, 0, 1, height()),
                      pen.color);
@@ -147,7 +145,7 @@ void TkvRuler::DrawScale()
 
 void TkvRuler::RefDraw1()
 {
-    scale = {};
+    drawn = {};
     update();
 }
 
@@ -160,13 +158,14 @@ void TkvRuler::SetPosition(int value)
     position = value;
 }
 
-void TkvRuler::paintEvent(QPaintEvent*)
+void TkvRuler::paintEvent(QPaintEvent* event)
 {
-    if (scale.size() != size())
-        DrawScale();
+    constexpr int Ahead = 2000; // for scrolling
+    if (whole != size() || !drawn.contains(event->rect()))
+        DrawScale(event->rect().adjusted(-Ahead, -Ahead, Ahead, Ahead) & rect());
     QPainter painter(this);
-    painter.drawImage(0, 0, scale);
-    painter.setPen(QPen(ColorFrom(PosColor), 1, Qt::DotLine));
+    painter.drawImage(drawn.topLeft(), scale);
+    painter.setPen(QPen(QColorOf(PosColor), 1, Qt::DotLine));
     if (Style == kvHorizontal)
         painter.drawLine(position, 0, position, height());
     else

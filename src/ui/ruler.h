@@ -40,8 +40,10 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    void DrawScale();
+    void DrawScale(const QRect& part);
 
-    QImage scale;
+    QImage scale; // a part of it: the ruler of an enlarged picture is longer than any bitmap
+    QRect drawn;
+    QSize whole; // that it was drawn for
     int position = 0;
 };

@@ -4,7 +4,6 @@
 #include "ui/picture_view.h"
 
 #include <QAction>
-#include <QScrollBar>
 #include <QTreeWidget>
 #include <gmock/gmock.h>
 
@@ -71,9 +70,8 @@ TEST(ViewCommands, ShowOneRulerUnitAndFitTheWindow)
     main.RunItem("N409");
     EXPECT_FALSE(ruler->isVisible());
     main.RunItem("N352");
-    EXPECT_GE(document->qzImg->View.width, 400);
-    EXPECT_EQ(document->View().horizontalScrollBar()->maximum(), 0);
-    EXPECT_EQ(document->View().verticalScrollBar()->maximum(), 0);
+    EXPECT_EQ(document->qzImg->View.width, document->View().viewport()->width());
+    EXPECT_EQ(document->View().Corner().x, 0);
     main.RunItem("N351");
     EXPECT_EQ(document->qzImg->ZoomValue, 1);
 }

@@ -1,5 +1,6 @@
 #include "commands/selection_edge.h"
 #include "docwindow/document_window.h"
+#include "model/selection.h"
 #include "shell/main_window.h"
 #include "ui/message.h"
 
@@ -85,6 +86,21 @@ TEST_F(SelectionCommands, TakeThePlanesOfTheLayer)
     layer.mark8.Fill(100);
     main.RunItem("Alpha6");
     EXPECT_TRUE(said.startsWith("提示：任何像素都不大于50%选择"));
+}
+
+TEST_F(SelectionCommands, TakeTheCanvasForAnAdjustmentLayer)
+{
+    img->AddLayerFromBitmap(TBitmap(8, 8));
+    TqzLayer& layer = img->Layers[1];
+    layer.nType = lkInvert;
+    layer.UseMark = true;
+    layer.Mark = TBitmap(12, 10);
+    for (const char* item : {"N267", "N283"}) {
+        main.UpdateMenus();
+        main.RunItem(item);
+        EXPECT_EQ(SelectedBox(img->SelRgn.nRgn), (TRect{0, 0, 20, 10})) << item;
+        img->SelRgn = {};
+    }
 }
 
 TEST_F(SelectionCommands, ClearWhatIsSelected)

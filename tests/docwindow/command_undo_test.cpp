@@ -39,7 +39,8 @@ TEST_F(WindowTest, CommandsCanBeUndone)
     for (const char* menu : {"mnuEdit", "mnuImg", "L3", "mnuSel", "N29", "mnuEff"})
         for (QAction* item : ItemsOf(*main.PopupMenu(menu))) {
             main.UpdateMenus();
-            if (!item->isEnabled() || item->objectName() == "U1" || item->objectName() == "R1")
+            if (!item->isEnabled() ||
+                QStringList{"U1", "R1", "N8"}.contains(item->objectName())) // N8 makes another document
                 continue;
             const int start = history.HistoryCurID;
             const TFacts before = FactsOf(*img);

@@ -1,7 +1,12 @@
 #include "docwindow/measure.h"
 #include "docwindow/window_test.h"
+#include "shell/toolbox.h"
 
 #include <QAction>
+#include <QApplication>
+#include <QMenu>
+#include <QMimeData>
+#include <QTemporaryDir>
 
 using namespace kvimage;
 using testing::ElementsAre;
@@ -75,6 +80,100 @@ TEST_F(DocumentWindow, HandsAStrokeToTheToolThatBeganIt)
     main.SetToolCode(TestTool + 1);
     Press(2, 2);
     EXPECT_THAT(steps, ElementsAre("press 1,1", "release 1,1", "remove", "finish", "press 2,2"));
+}
+
+TEST_F(DocumentWindow, ScrollsByHandAndAtTheEdges)
+{
+    TPictureView& view = document->View();
+    document->ZoomTo(800);
+    view.ScrollTo(0, 0);
+    EXPECT_EQ(view.Corner(), (TPoint{16, 16}));
+    document->FormKeyDown(Qt::Key_Space, {});
+    QTest::mousePress(view.viewport(), Qt::LeftButton, {}, {200, 200});
+    QTest::mouseMove(view.viewport(), {100, 170});
+    QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, {100, 170});
+    document->FormKeyUp(Qt::Key_Space, {});
+    EXPECT_EQ(view.Position(), (TPoint{100, 30}));
+    EXPECT_THAT(steps, ElementsAre());
+
+    const QPoint edge(view.viewport()->width() - 10, 5);
+    QTest::mouseMove(view.viewport(), edge);
+    EXPECT_EQ(view.Position(), (TPoint{100, 30})); // only a drag scrolls
+    QTest::mousePress(view.viewport(), Qt::LeftButton, {}, {200, 200});
+    QTest::mouseMove(view.viewport(), edge);
+    EXPECT_EQ(view.Position(), (TPoint{108, 17}));
+    QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, edge);
+}
+
+TEST_F(DocumentWindow, OffersWhatFitsInItsPopups)
+{
+    const auto offered = [&] {
+        QTest::mouseClick(document->View().viewport(), Qt::RightButton, {}, At(5, 5));
+        auto* const menu = static_cast<QMenu*>(QApplication::activePopupWidget());
+        QStringList texts;
+        for (const QAction* item : menu->actions())
+            if (item->isVisible() && item->isEnabled())
+                texts.append(item->text());
+        menu->close();
+        return texts;
+    };
+    EXPECT_FALSE(offered().contains("取消选择"));
+    EXPECT_FALSE(offered().contains("羽化选区..."));
+    main.RunItem("A3Click");
+    EXPECT_TRUE(offered().contains("羽化选区..."));
+    main.SetToolCode(tcPolygonLasso);
+    Drag({10, 10}, {50, 10});
+    EXPECT_EQ(offered(), (QStringList{"完成选区的绘制", "继续绘制"}));
+}
+
+TEST_F(DocumentWindow, KeepsItsOwnBackgroundAndDropsAnOutlineThatWasLeft)
+{
+    img->BackType = 1;
+    main.Tools().SetBackColor(0x0000FF);
+    main.SetToolCode(tcPolygonLasso);
+    Drag({10, 10}, {50, 10});
+    TForm2* const other = main.NewDocument();
+    other->qzImg->CreatePicLayers(true, clWhite, 24, 20, 10);
+    other->show();
+    main.Tools().SetBackColor(0x00FF00);
+    document->View().viewport()->repaint();
+    document->setFocus();
+    ASSERT_EQ(main.ActiveDocument(), document);
+    EXPECT_EQ(main.Tools().BackColor(), 0x0000FF);
+    EXPECT_FALSE(document->Busy());
+}
+
+TEST_F(DocumentWindow, TakesDroppedFilesAsLayersOrAsDocuments)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a.png");
+    ASSERT_TRUE(TBitmap(40, 20).View().save(file));
+    const auto drop = [&](int x, int y) {
+        QMimeData data;
+        data.setUrls({QUrl::fromLocalFile(file)});
+        QDragEnterEvent enter(At(x, y), Qt::CopyAction, &data, Qt::LeftButton, {});
+        QDropEvent event(At(x, y), Qt::CopyAction, &data, Qt::LeftButton, {});
+        QApplication::sendEvent(document->View().viewport(), &enter);
+        QApplication::sendEvent(document->View().viewport(), &event);
+    };
+    drop(195, 50);
+    ASSERT_EQ(img->LayerCount, 2);
+    EXPECT_EQ((TPoint{img->Layers[1].lx, img->Layers[1].ly}), (TPoint{160, 40}));
+    EXPECT_EQ(main.ToolCode(), tcMove);
+    drop(-5, 50);
+    EXPECT_EQ(main.Documents().size(), 2u);
+}
+
+TEST_F(DocumentWindow, PicksColoursOnlyOnThePicture)
+{
+    img->Layers[0].Data.FillColor(0x123456);
+    document->RefreshAll();
+    document->ZoomTo(200);
+    main.SetToolCode(tcPicker);
+    Drag({-1, 10}, {-1, 10});
+    EXPECT_EQ(main.Tools().ForeColor(), clBlack);
+    Drag({399, 10}, {399, 10});
+    EXPECT_EQ(main.Tools().ForeColor(), 0x123456);
 }
 
 TEST_F(DocumentWindow, ChoosesToolsByLettersAndRemembersTheirGroups)
@@ -166,6 +265,52 @@ TEST_F(DocumentWindow, SnapsByScreenPixelsAndAsTheKeysSay)
 
     main.SetToolCode(33);
     EXPECT_EQ(pointer(49, 5), (TPoint{49, 5}));
+}
+
+TEST_F(DocumentWindow, SnapsToCentresAndLayers)
+{
+    for (const TPoint place : {TPoint{20, 10}, {0, 0}}) {
+        img->AddLayerFromBitmap(TBitmap(40, 24));
+        img->MoveLayer(img->CurrID, place.x, place.y, false);
+    }
+    img->Layers[0].nShow = false;
+    img->SelRgn = {};
+    img->SelRgn.nRgn = TBitmap(20, 20, 8);
+    img->SelRgn.nSeled = true;
+    const struct
+    {
+        int TGuideOptions::*option;
+        bool center;
+        void (TForm2::*snap)(int&, int&, Qt::KeyboardModifiers);
+        TPoint given, snapped;
+    } cases[] = {
+        {&TGuideOptions::AlignDoc, true, &TForm2::ApplyCKLineLayer, {83, 36}, {80, 38}},
+        {&TGuideOptions::AlignDoc, false, &TForm2::ApplyCKLineLayer, {83, 36}, {83, 36}},
+        {&TGuideOptions::AlignDoc, false, &TForm2::ApplyCKLineSel, {175, 3}, {180, 0}},
+        {&TGuideOptions::AlignLayer, false, &TForm2::ApplyCKLineLayer, {64, -12}, {60, -14}},
+        {&TGuideOptions::AlignLayer, false, &TForm2::ApplyCKLineLayer, {157, 74}, {157, 74}}, // a hidden one
+        {&TGuideOptions::AlignLayer, true, &TForm2::ApplyCKLineLayer, {22, 70}, {19, 70}},
+        {&TGuideOptions::AlignLayer, false, &TForm2::ApplyCKLineSel, {43, 70}, {40, 70}}, // the current one
+    };
+    for (const auto& c : cases) {
+        GuideOptions().AlignDoc = GuideOptions().AlignLayer = 0;
+        GuideOptions().*c.option = 1;
+        GuideOptions().AlignCenter = c.center;
+        TPoint place = c.given;
+        (document->*c.snap)(place.x, place.y, {});
+        EXPECT_EQ(place, c.snapped) << c.given.x << ", " << c.given.y;
+    }
+}
+
+TEST_F(DocumentWindow, KeepsTheMiddleOfTheViewAtAnotherZoom)
+{
+    TPictureView& view = document->View();
+    document->ZoomTo(1600);
+    view.Center(0.6, 0.4);
+    document->ZoomTo(800);
+    const TPoint middle = view.ViewPoint(view.viewport()->rect().center());
+    EXPECT_NEAR(img->GetRealX(middle.x), 120, 1);
+    EXPECT_NEAR(img->GetRealY(middle.y), 40, 1);
 }
 
 TEST_F(DocumentWindow, ZoomsAroundThePointerAndScrollsWithoutAKey)

@@ -62,6 +62,39 @@ TEST_F(MoveTool, LeavesLockedLayers)
     Drag({0, 0}, {9, 0});
     EXPECT_THAT(Lefts(), ElementsAre(0, 20, 80, 140));
     EXPECT_THAT(said, testing::StartsWith("图层位置已经被锁定"));
+
+    // The message takes the release; the borrowed tool is given back all the same.
+    main.SetToolCode(1);
+    Press(30, 30, Qt::ControlModifier);
+    QMouseEvent hover(QEvent::MouseMove, At(40, 40), At(40, 40), Qt::NoButton, Qt::NoButton,
+                      Qt::ControlModifier);
+    QCoreApplication::sendEvent(document->View().viewport(), &hover);
+    EXPECT_EQ(document->ToolCode(), 1);
+    Release(40, 40);
+}
+
+TEST_F(MoveTool, ShowsWhatItHasSnappedToDuringTheDrag)
+{
+    kvimage::TGuideOptions& options = kvimage::GuideOptions();
+    options.AlignLayer = options.ShowAICL = 1;
+    options.AIColor = 0x0000FF;
+    const auto line = [&] { return document->View().viewport()->grab().toImage().pixelColor(At(80, 40)); };
+    Press(30, 30);
+    Move(47, 30);
+    EXPECT_EQ(img->Layers[1].lx, 40);
+    EXPECT_EQ(line(), Qt::red);
+    Release(47, 30);
+    EXPECT_EQ(line(), Qt::white);
+}
+
+TEST_F(MoveTool, NudgesByArrowKeys)
+{
+    img->Layers[1].Data.FillColor(clBlack);
+    img->Layers[1].nLayerGroup = img->Layers[2].nLayerGroup = 5;
+    document->FormKeyDown(Qt::Key_Left, {});
+    document->FormKeyDown(Qt::Key_Left, {});
+    EXPECT_THAT(Lefts(), ElementsAre(0, 18, 78, 140));
+    EXPECT_EQ(img->View.bitmap.Color(18, 30), clBlack);
 }
 
 TEST_F(MoveTool, TakesTheLayerUnderThePointer)

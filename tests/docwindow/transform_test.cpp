@@ -81,9 +81,14 @@ TEST_F(Transform, ResizesLinkedLayersAlike)
 {
     TqzLayer& other = AddLayer({90, 40}, 31, 20);
     TqzLayer& current = AddLayer({40, 30}, 40, 30);
-    other.nLayerGroup = current.nLayerGroup = 3;
+    TqzLayer& adjustment = AddLayer({0, 0}, 8, 8);
+    adjustment.nType = lkInvert;
+    img->CurrID = 2;
+    main.UpdateLayerList();
+    other.nLayerGroup = current.nLayerGroup = adjustment.nLayerGroup = 3;
     Start();
     Drag({80, 60}, {59, 44});
+    EXPECT_EQ(adjustment.lx, 0);
     EXPECT_EQ(Frame(current), (TRect{40, 30, 60, 45}));
     EXPECT_EQ(Frame(other), (TRect{65, 35, 81, 45})); // 15.5 wide: to the even side
     Drag({60, 45}, {79, 59});
@@ -154,6 +159,10 @@ TEST_F(Transform, StretchesTheSelectedPixelsFromTheirFirstCopy)
     EXPECT_TRUE(Same(img->Layers[0].Data, first));
     EXPECT_EQ(img->Layers[0].mark8.Row(35)[50], 255);
 
+    // Beyond the edge of the layer nothing is cut off.
+    Drag({29, 29}, {29, 179});
+    EXPECT_EQ(img->Layers[0].Data.Pixel(25, 99).b, 29);
+
     // One column alone can be stretched.
     document->clearmvsh();
     main.SetToolCode(1);
@@ -201,7 +210,11 @@ TEST_F(Transform, EndsWithAClickOrACommand)
 {
     TqzLayer& layer = AddLayer({40, 30});
     Start();
+    Move(80, 45);
+    QTest::mouseDClick(document->View().viewport(), Qt::LeftButton, {}, At(80, 45)); // on a handle
+    Release(80, 45);
     EXPECT_EQ(main.ToolCode(), 101);
+    Move(5, 5);
     QTest::mouseDClick(document->View().viewport(), Qt::LeftButton, {}, At(5, 5));
     EXPECT_EQ(main.ToolCode(), 4);
     Drag({80, 45}, {90, 45}); // no handle any more

@@ -1,6 +1,7 @@
 #include "docwindow/document_window.h"
 #include "filecmd/add_layers.h"
 #include "filecmd/choices.h"
+#include "filecmd/clipboard.h"
 #include "filecmd/documents.h"
 #include "filecmd/file_dialog.h"
 #include "filecmd/gif_dialog.h"
@@ -20,8 +21,10 @@
 #include <gmock/gmock.h>
 
 #include <QAction>
+#include <QClipboard>
 #include <QDropEvent>
 #include <QFileInfo>
+#include <QGuiApplication>
 #include <QListWidget>
 #include <QMenu>
 #include <QMimeData>
@@ -607,4 +610,61 @@ TEST_F(Files, TheLatestTenAreRemembered)
     EXPECT_EQ(items[0]->text(), "&0. " + Path("&&5.png"));
     EXPECT_EQ(items[9]->data(), Path("&2.png"));
     EXPECT_EQ(RegReadStr("FileList", "1", {}), "&1. " + Path("&11.png"));
+}
+
+TEST_F(Files, CutPixelsArePastedWithTheirAlphaAndTakenBack)
+{
+    ASSERT_TRUE(qzLoadBitmap(main, Sample()));
+    TqzImageVcl& img = Image();
+    img.backColor = clWhite;
+    img.SelRgn = {};
+    img.SelRgn.nRgn = TBitmap(3, 2, 8);
+    img.SelRgn.nRgn.Fill(0);
+    img.SelRgn.nRgn.Row(1)[2] = 255;
+    img.SelRgn.nType = skMask;
+    img.SelRgn.nSeled = true;
+
+    main.RunItem("T1");
+    EXPECT_EQ(img.Layers[0].mark8.Row(1)[2], 0);
+    EXPECT_EQ(QGuiApplication::clipboard()->mimeData()->data("qzimage_Bitmap").toHex(),
+              "51005a004c0000000100000001000000ff000080");
+    EXPECT_EQ(QGuiApplication::clipboard()->image().pixel(0, 0), qRgb(127, 127, 255));
+
+    main.RunItem("P2");
+    ASSERT_EQ(img.LayerCount, 2);
+    EXPECT_EQ(TPoint(img.Layers[1].lx, img.Layers[1].ly), TPoint(2, 1));
+    EXPECT_EQ(img.Layers[1].mark8.Row(0)[0], 128);
+    EXPECT_FALSE(img.SelRgn.nSeled);
+    for (int step = 0; step < 3; ++step)
+        main.ActiveDocument()->UnDoHistory();
+    EXPECT_EQ(img.LayerCount, 1);
+    EXPECT_TRUE(img.SelRgn.nSeled);
+    EXPECT_EQ(img.Layers[0].mark8.Row(1)[2], 128);
+
+    main.RunItem("N8");
+    EXPECT_EQ(Image().PicWidth, 1);
+    EXPECT_TRUE(main.ActiveDocument()->docchanged);
+}
+
+TEST_F(Files, CopiedFilesArePastedBeforeAPictureAndBentBlocksAreRefused)
+{
+    ASSERT_TRUE(qzLoadBitmap(main, Sample()));
+    const QString broken = Write("b.png", "no picture");
+    auto* data = new QMimeData;
+    data->setUrls({QUrl::fromLocalFile(Write("a.png", WritePng(Sample()))), QUrl::fromLocalFile(broken),
+                   QUrl::fromLocalFile(Path("missing.png"))});
+    data->setImageData(Sample().View().copy());
+    QGuiApplication::clipboard()->setMimeData(data);
+    main.RunItem("P2");
+    ASSERT_EQ(Image().LayerCount, 2);
+    EXPECT_EQ(Image().Layers[1].nName, "a");
+    EXPECT_THAT(messages, ElementsAre("粘贴文件 " + broken + " 失败！"));
+
+    for (const char* sizes : {"", "0200000001000000", "ffffff7fffffff7f", "ffffffffffffffff"}) {
+        data = new QMimeData;
+        data->setData("qzimage_Bitmap",
+                      QByteArray::fromHex(QByteArray("51005a004c000000") + sizes + "01020304"));
+        QGuiApplication::clipboard()->setMimeData(data);
+        EXPECT_FALSE(GetBmpFromClipboard1()) << sizes;
+    }
 }

@@ -1,3 +1,5 @@
+#include "formats/layered_files.h"
+#include "layerstyle/effects.h"
 #include "layerstyle/layer_style.h"
 #include "layerstyle/style_file.h"
 #include "platform/files.h"
@@ -126,6 +128,16 @@ TEST_F(StyleFile, LeavesTheLayerAloneWhenTheFileIsBad)
     EXPECT_TRUE(message.startsWith("要读取的样式列表文件版本过高"));
 }
 
+TEST_F(StyleFile, RefusesADocumentWhoseEffectsCannotBeBuilt)
+{
+    UseAll();
+    for (const int size : {3, -1, 1 << 30}) {
+        styled.Layers[0].nProjectionset.nSize = size;
+        ASSERT_TRUE(SaveTokvlFile(styled, path, "", "", "", ""));
+        EXPECT_EQ(LoadkvlFile(other, path), size == 3);
+    }
+}
+
 TEST_F(StyleFile, HoldsModesAndOpacities)
 {
     UseAll();
@@ -151,6 +163,40 @@ TEST_F(StyleFile, PassesThroughAStream)
     ASSERT_TRUE(LoadLayerStyleFromStream(other, 0, stream));
     EXPECT_EQ(stream.pos(), 6);
     EXPECT_EQ(Saved(other), Saved(styled));
+}
+
+TEST_F(StyleFile, TakesOlderVersionsFromAStreamToo)
+{
+    const QString name = TEST_DATA "styles/v258-stroke.style";
+    QFile stream(name);
+    ASSERT_TRUE(stream.open(QIODevice::ReadOnly));
+    Reset(other);
+    ASSERT_TRUE(LoadLayerStyle(styled, 0, name) && LoadLayerStyleFromStream(other, 0, stream));
+    EXPECT_EQ(Saved(other), Saved(styled));
+}
+
+TEST_F(StyleFile, DrawsAWideLayerInPiecesAsInOne)
+{
+    const TPlanes planes = PictureOf("D(1300,12)");
+    TqzLayer& layer = styled.Layers[0];
+    layer.Data = planes.colors;
+    layer.mark8 = planes.alpha;
+    layer.lx = -37;
+    layer.ly = 3;
+    UseAll();
+    for (const int bits : {24, 32}) {
+        for (int effect = efProjection; effect <= efInnerBevel; ++effect) {
+            TBitmap ground = PictureOf("N(1280,16,5)").colors;
+            ground.SetBits(bits);
+            TBitmap whole = ground, pieces = ground;
+            DrawEffect(TEffect(effect), styled, whole, 0, whole.Box());
+            for (int x = 0; x < pieces.Width(); x += 301)
+                for (const int y : {0, 9})
+                    DrawEffect(TEffect(effect), styled, pieces, 0, {x, y, x + 301, y + 9});
+            EXPECT_NE(Fingerprint(whole), Fingerprint(ground)) << effect;
+            EXPECT_EQ(Fingerprint(pieces), Fingerprint(whole)) << effect;
+        }
+    }
 }
 
 TEST_F(StyleFile, KeepsAGradientForAStrokeThatIsOff)

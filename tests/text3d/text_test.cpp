@@ -1,4 +1,5 @@
 #include "raster/rotate.h"
+#include "support/golden.h"
 #include "text3d/text_layers.h"
 
 #include <gmock/gmock.h>
@@ -22,7 +23,7 @@ struct Text : testing::Test
     }
     ~Text() override { TrimTextLayer = false; }
 
-    static TkvFont Font(const QString& text, int style = 0)
+    static TkvFont Font(const QString& text, int style = tsLines)
     {
         TkvFont font{};
         SetText(font.nText, text);
@@ -48,6 +49,18 @@ struct Text : testing::Test
         return ink;
     }
     int Ink() const { return Ink(layer.mark8.Box()); }
+    // Stretches of columns, or of rows, that have ink between others that have none.
+    int Islands(bool rows = false) const
+    {
+        const int w = layer.Width(), h = layer.Height();
+        const auto inked = [&](int i) {
+            return i >= 0 && Ink(rows ? TRect{0, i, w, i + 1} : TRect{i, 0, i + 1, h}) > 0;
+        };
+        int count = 0;
+        for (int i = 0; i < (rows ? h : w); ++i)
+            count += inked(i) && !inked(i - 1);
+        return count;
+    }
     bool Touches() const
     {
         const int w = layer.Width(), h = layer.Height();
@@ -57,12 +70,7 @@ struct Text : testing::Test
 
 bool Same(const TBitmap& a, const TBitmap& b)
 {
-    if (!a.SameSize(b) || a.Bits() != b.Bits())
-        return false;
-    for (int y = 0; y < a.Height(); ++y)
-        if (!std::equal(a.Row(y), a.Row(y) + a.RowBytes(), b.Row(y)))
-            return false;
-    return true;
+    return Fingerprint(a) == Fingerprint(b);
 }
 }
 
@@ -78,16 +86,15 @@ TEST_F(Text, IsPutOnTopAndNamed)
 TEST_F(Text, EveryStyleDrawsAllLettersInTheirColour)
 {
     const int upright = Ink();
-    for (int style = 0; style < 8; ++style) {
+    for (int style = tsLines; style <= ts3D; ++style) {
         SCOPED_TRACE(style);
         TkvFont font = Font("春江Ag", style);
-        if (style == 4)
-            font.RCValue = 80 << 16 | 0xffff;
+        font.RCValue = style == tsWrapAround ? 80 << 16 | 0xffff : 30;
         for (int i = 0; i < 4; ++i)
-            if (style == 5)
+            if (style == tsFree)
                 SetFreeLetter(font, i, {{i * 50, i * 10}, i * 30});
         Draw(font);
-        EXPECT_TRUE(style == 5 || Touches());
+        EXPECT_TRUE(style == tsFree || Touches());
         EXPECT_NEAR(Ink(), upright, upright / 50);
         int soft = 0;
         for (int y = 0; y < layer.Height(); ++y) {
@@ -123,15 +130,69 @@ TEST_F(Text, KeepsItsSpacesAndBreaksLongLines)
     font.nMaxWidth = 95;
     const TSize words = Draw(font);
     EXPECT_EQ(words, Draw(Font("ab\ncdef")));
-    font = Font("春江", 6);
+    font = Font("春江", tsColumns);
     font.nMaxWidth = 10;
     EXPECT_GT(Draw(font).width, 80);
     EXPECT_GT(Draw(Font("A&B")).width, Draw(Font("AB")).width + 20);
 }
 
+TEST_F(Text, SetsEachLetterOnceAndApart)
+{
+    Draw(Font("f"));
+    const int one = Ink();
+    TkvFont font = Font("fff"); // no ligature
+    font.RCValue = 20;
+    Draw(font);
+    EXPECT_NEAR(Ink(), 3 * one, one / 20);
+    EXPECT_EQ(Islands(), 3);
+
+    Draw(Font("yhglpb", tsColumns));
+    EXPECT_EQ(Islands(true), 6);
+    font = Font("Wave", tsTurnedLetters);
+    font.RCValue = 90;
+    Draw(font);
+    EXPECT_EQ(Islands(), 4);
+}
+
+TEST_F(Text, AlignsItsLines)
+{
+    TkvFont font = Font("回回回\n回");
+    for (const int align : {0, 1, 2}) {
+        font.LineAlign = align;
+        const auto [w, h] = Draw(font);
+        for (const int third : {0, 1, 2})
+            EXPECT_EQ(Ink({third * w / 3, h / 2, (third + 1) * w / 3, h}) > 0, third == align);
+    }
+}
+
+TEST_F(Text, UnderlinesInOnePieceThatBendsWithTheLine)
+{
+    constexpr int radius = 200;
+    TkvFont font = Font("　　　　　　", tsWrapAround);
+    font.FontStyle = fsUnderline;
+    font.RCValue = radius << 16 | 0xffff;
+    layer.nGraphic.pts[0].x = 30;
+    const TSize arc = Draw(font);
+    EXPECT_EQ(Islands(), 1);
+    EXPECT_NEAR(arc.height, radius * (1 - std::cos((6 * 40 + 5 * 30) / 2.0 / radius)), 5);
+}
+
+TEST_F(Text, HasFinerStepsWithMoreSmoothing)
+{
+    TkvFont font = Font("春江Ag");
+    for (const auto& [smoothing, steps] : {std::pair{0, 2u}, {1, 5u}, {2, 17u}}) {
+        font.nOptimize = smoothing;
+        const TSize size = Draw(font);
+        std::set<int> values;
+        for (int y = 0; y < size.height; ++y)
+            values.insert(layer.mark8.Row(y), layer.mark8.Row(y) + size.width);
+        EXPECT_EQ(values.size(), steps);
+    }
+}
+
 TEST_F(Text, SpreadsEvenlyAroundACircle)
 {
-    Draw(Font("回回回回回回回回回回回回", 3));
+    Draw(Font("回回回回回回回回回回回回", tsCircle));
     const int w = layer.Width(), h = layer.Height();
     EXPECT_NEAR(w, h, 4);
     const int quarter = Ink() / 4;
@@ -205,7 +266,7 @@ TEST_F(Text, HasEdgesFillingsAndABackground)
 
 TEST_F(Text, StandsInSpace)
 {
-    TkvFont font = Font("春江Ag", 7);
+    TkvFont font = Font("春江Ag", ts3D);
     const TSize flat = Draw(font);
     const int ink = Ink();
     Settxt3DSet(layer.nGraphic, {30, 0, 60, 0, false, true});
@@ -219,10 +280,30 @@ TEST_F(Text, StandsInSpace)
     EXPECT_NEAR(Ink(), ink / 2, ink / 10);
 }
 
+TEST_F(Text, ShowsLightAndMetalAlsoOnBlackLetters)
+{
+    TkvFont font = Font("回", ts3D);
+    font.FontColor = clBlack;
+    std::set<QString> looks;
+    for (const bool metal : {false, true}) {
+        for (const bool light : {false, true}) {
+            Settxt3DSet(layer.nGraphic, {30, 20, 30, 0, metal, light});
+            const TSize size = Draw(font);
+            std::set<int> greys;
+            for (int x = 0; x < size.width; ++x)
+                if (layer.mark8.Row(size.height / 2)[x] == 255)
+                    greys.insert(layer.Data.Pixel(x, size.height / 2).g);
+            EXPECT_GT(*greys.rbegin() - *greys.begin(), 50) << "walls stand out from faces";
+            looks.insert(Fingerprint(layer.Data));
+        }
+    }
+    EXPECT_EQ(looks.size(), 4u);
+}
+
 TEST_F(Text, StaysAsItWasWhenItCannotBeDrawn)
 {
     const TkvBitmapEx before = layer.mark8;
-    layer.nFont = Font("春江Ag", 5);
+    layer.nFont = Font("春江Ag", tsFree);
     SetFreeLetter(layer.nFont, 1, {{1 << 30, -5}, 0});
     EXPECT_EQ(FreeLetter(layer.nFont, 1).place, (TPoint{1 << 30, -5}));
     EXPECT_FALSE(ReDrawTextLayer(*img, 1));
@@ -261,5 +342,19 @@ TEST_F(Text, ShapesFollowFromTheirRecords)
         box.nGraphic.nWidth = box.nGraphic.nHeight = std::numeric_limits<int>::max();
         EXPECT_FALSE(ReDrawShapeLayer(*img, 3));
         EXPECT_TRUE(Same(box.Data, before));
+    }
+}
+
+TEST_F(Text, LevelLinesCoverWholePixels)
+{
+    for (const TPenStyle pen : {psSolid, psInsideFrame}) {
+        for (const int width : {1, 2, 3}) {
+            ASSERT_TRUE(CreateLineLayer(*img, 0, 0, 30, 0, Red, width, pen));
+            const TBitmap& alpha = img->Layers[img->CurrID].mark8;
+            int full = 0;
+            for (int y = 0; y < alpha.Height(); ++y)
+                full += alpha.Row(y)[15] == 255;
+            EXPECT_EQ(full, width);
+        }
     }
 }

@@ -96,6 +96,8 @@ TEST(Radial, RefusesWhatHasNoEffect)
     s.img.SelRgn.nRgn = TBitmap(4, 4, 8);
     EXPECT_FALSE(LayerJiYaWithSelrgn(s.img, 0, s.src, s.src8, 50, false));
     EXPECT_FALSE(LayerJZB(s.img, 3, s.src, s.src8, clWhite, 0, false));
+    for (const int value : {0, 50})
+        EXPECT_FALSE(LayerJiYa(s.img, 0, TBitmap(21, 16), TBitmap(21, 16, 8), value, false));
     EXPECT_EQ(s.Value("data"), before);
     s.img.Layers[0].Data.FillColor(clBlack);
     EXPECT_FALSE(LayerJiYa(s.img, 0, s.src, s.src8, 0, true));

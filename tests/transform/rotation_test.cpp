@@ -1,4 +1,5 @@
 #include "support/golden.h"
+#include "text3d/text_layers.h"
 #include "transform/rotation.h"
 
 #include <gtest/gtest.h>
@@ -11,6 +12,17 @@ const TOperations Operations = {
     {"RevolveImage", [](TScene& s) { return RevolveImage(s.img, s.Int(0), s.Int(1), s.Int(2), s.Bool(3)); }},
     {"ZoomCanvas", [](TScene& s) { return ZoomCanvas(s.img, s.Int(0), s.Int(1)); }},
 };
+
+TqzLayer& AddText(TqzImageVcl& img, int style, bool rich)
+{
+    TkvFont font{};
+    SetText(font.nText, "春江潮水连海平");
+    font.FontSize = -30;
+    font.nStyle = int16_t(style);
+    font.nUseRTF = rich;
+    EXPECT_TRUE(CreateTextLayer(img, 40, 90, font));
+    return img.Layers[img.CurrID];
+}
 }
 
 TEST(Rotation, MatchesTheTable)
@@ -72,4 +84,51 @@ TEST(Rotation, StretchesOnlyAdjustmentMasksWithTheCanvas)
     ZoomCanvas(s.img, 50, 30);
     EXPECT_EQ(s.img.Layers[0].Mark.Width(), 40);
     EXPECT_EQ(s.img.Layers[1].Mark.Width(), 50);
+}
+
+TEST(Rotation, ChangesOnlyTheAngleThatATextIsDrawnWith)
+{
+    const struct
+    {
+        int style;
+        bool rich;
+        int before, tenths, RCValue, UnderLineWidth;
+    } cases[] = {
+        {tsLines, false, 350, 200, 350, 10},
+        {tsLines, true, 350, 200, 10, 350},
+        {tsColumns, true, -350, -125, -2, -350},
+        {tsCircle, true, 340, 200, 340, 360},
+    };
+    for (const auto& c : cases) {
+        TScene s("", "P(40,30)", {});
+        TkvFont& font = AddText(s.img, c.style, c.rich).nFont;
+        font.RCValue = font.UnderLineWidth = c.before;
+        ASSERT_TRUE(RevolveLayer(s.img, 1, c.tenths, 0, 0, true));
+        EXPECT_EQ(font.RCValue, c.RCValue);
+        EXPECT_EQ(font.UnderLineWidth, c.UnderLineWidth);
+    }
+}
+
+TEST(Rotation, KeepsASlantingTextInItsPlaceAndUnderItsMask)
+{
+    TScene s("", "P(300,200)", {});
+    TqzLayer& text = AddText(s.img, tsLines, false);
+    text.Mark = TBitmap(text.Width(), text.Height());
+    text.UseMark = true;
+    const QString upright = s.Value("L1.alpha");
+    ASSERT_TRUE(RevolveImage(s.img, 30, 0, 0, false) && RevolveImage(s.img, -30, 0, 0, false));
+    EXPECT_EQ(s.Value("L1.alpha"), upright);
+    EXPECT_NEAR(text.lx - (s.img.PicWidth - 300) / 2, 40, 2);
+    EXPECT_NEAR(text.ly - (s.img.PicHeight - 200) / 2, 90, 2);
+    ASSERT_TRUE(text.Mark.SameSize(text.Data));
+    EXPECT_EQ(text.Mark.Color(text.Width() / 2, text.Height() / 2), clWhite);
+}
+
+TEST(Rotation, NeitherMakesNorUnmakesACalendar)
+{
+    for (const int mark : {0, 1}) {
+        TScene s("", QString("P(40,30) nPenWidth=%1").arg(mark), {});
+        ASSERT_TRUE(RevolveLayer(s.img, 0, 90, 0, 0, false));
+        EXPECT_EQ(s.img.Layers[0].nGraphic.nPenWidth, mark);
+    }
 }

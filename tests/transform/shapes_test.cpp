@@ -1,3 +1,4 @@
+#include "raster/masks.h"
 #include "support/golden.h"
 #include "transform/shapes.h"
 
@@ -106,6 +107,24 @@ TEST(Shapes, GiveEachTrapezoidItsOwnLengths)
     EXPECT_EQ(TrapezoidLengths(true, 5, 8, 3, 4), (std::vector{8, 7, 6, 5, 4}));
 }
 
+TEST(Shapes, FillEachKindOfTrapezoid)
+{
+    constexpr int width = 120, height = 90, side = 31;
+    for (const TTrapezoid warp : {LayerToTiXingH, LayerToTiXingV, LayerToTiXingHV}) {
+        for (int opn = 0; opn < (warp == LayerToTiXingHV ? 4 : 12); ++opn) {
+            TScene s("", QString("F(%1,%2,#FFFFFF,255)").arg(width).arg(height), {});
+            ASSERT_TRUE(warp(s.img, 0, s.src, s.src8, true, false, clBlack, opn, side));
+            TBitmap shape(width, height, 8);
+            DrawTiXingMask8(side, clBlack, shape, opn);
+            int differing = 0;
+            for (int y = 0; y < height; ++y)
+                for (int x = 0; x < width; ++x)
+                    differing += (s.img.Layers[0].Data.Pixel(x, y).g > 127) != (shape.Row(y)[x] > 127);
+            EXPECT_LT(differing, 3 * width) << opn; // only along the slanting sides
+        }
+    }
+}
+
 TEST(Shapes, CountTheTriangleFromItsLastColumn)
 {
     const auto rhombus =
@@ -151,6 +170,7 @@ TEST(Shapes, WriteNothingWhereTheyCannotWork)
     EXPECT_FALSE(LayerToEllipseEx(s.img, 0, larger, alpha, clBlack, true, true, true));
     EXPECT_FALSE(LayerToTiXingHV(s.img, 0, larger, alpha, true, true, clBlack, 0, 5));
     EXPECT_FALSE(LayerToEllipseEx(s.img, 0, s.src, alpha, clBlack, true, true, true));
+    EXPECT_FALSE(layerToPingXingSiBianXingEx(s.img, 0, larger, alpha, true, true, clBlack, 3, 3));
     EXPECT_FALSE(layerToPingXingSiBianXingEx(s.img, 0, s.src, alpha, true, true, clBlack, 3, 3));
     EXPECT_EQ(s.Value("data"), before);
 }

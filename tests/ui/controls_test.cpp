@@ -84,6 +84,16 @@ static std::vector<int> Ticks(TkvRuler& ruler, int depth)
     return found;
 }
 
+TEST(Ruler, ReachesTheEndOfAnEnlargedPicture)
+{
+    TkvRuler ruler(nullptr);
+    ruler.Zoom = 16;
+    ruler.resize(96000, 17);
+    const QImage end = ruler.grab({95000, 0, 400, 17}).toImage();
+    EXPECT_EQ(end.pixelColor(200, 1), Qt::black);
+    EXPECT_EQ(end.pixelColor(190, 1), Qt::white);
+}
+
 TEST(Ruler, KeepsItsMarksApart)
 {
     TkvRuler ruler(nullptr);

@@ -1,0 +1,13 @@
+#pragma once
+// Pictures on the clipboard: a flat one for other programs, and our own format, which keeps the alpha.
+
+#include "platform/bitmap.h"
+
+#include <optional>
+
+namespace kvimage
+{
+// A 32-bit picture; other programs get it over the background colour.
+void CopyBmpToClipboard1(TBitmap bmp, TColor backColor);
+std::optional<TBitmap> GetBmpFromClipboard1();
+}
