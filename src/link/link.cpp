@@ -7,6 +7,7 @@
 #include <QFile>
 #include <QLocalSocket>
 #include <QPointer>
+#include <QScopeGuard>
 
 #include <sys/socket.h>
 #include <unistd.h>
@@ -57,12 +58,12 @@ QStringList Ask(const TLinkedWindow& window, const QStringList& request)
     return {};
 }
 
-// The system accepts connections of a busy program too, and of none that has ended.
+// Only a program that has ended refuses; at a busy one the call may have to wait.
 bool Runs(qint64 process)
 {
     QLocalSocket socket;
     socket.connectToServer(SocketOf(process));
-    return socket.waitForConnected(1000);
+    return socket.state() != QLocalSocket::UnconnectedState;
 }
 }
 
@@ -112,11 +113,14 @@ void TLink::Serve()
             stream >> request;
             if (!stream.commitTransaction())
                 return;
+            // The sender waits for this, also when the work throws. It may have gone meanwhile.
+            const auto hangup = qScopeGuard([&] {
+                if (socket)
+                    socket->disconnectFromServer();
+            });
             const QString answer = Answer(request);
-            if (!socket) // the sender has gone meanwhile
-                return;
-            stream << QStringList{"done", answer};
-            socket->disconnectFromServer();
+            if (socket)
+                stream << QStringList{"done", answer};
         };
         // Queued: the socket may go away while the window is at work.
         connect(socket, &QLocalSocket::readyRead, this, read, Qt::QueuedConnection);

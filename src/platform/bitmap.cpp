@@ -1,5 +1,7 @@
 #include "platform/bitmap.h"
 
+#include "platform/palette.h"
+
 #include <algorithm>
 #include <cstring>
 #include <mutex>
@@ -93,21 +95,6 @@ TBlockStore& Store()
     return *store;
 }
 
-int Distance(TColor a, TColor b)
-{
-    const int red = RedOf(a) - RedOf(b), green = GreenOf(a) - GreenOf(b), blue = BlueOf(a) - BlueOf(b);
-    return red * red + green * green + blue * blue;
-}
-
-int Nearest(const TPalette& palette, int count, TColor color)
-{
-    int best = 0;
-    for (int i = 1; i < count; ++i)
-        if (Distance(palette[i], color) < Distance(palette[best], color))
-            best = i;
-    return best;
-}
-
 const TPalette& BasicPalette()
 {
     static const TPalette palette = {0x000000, 0x000080, 0x008000, 0x008080, 0x800000, 0x800080,
@@ -127,38 +114,75 @@ constexpr int Expand(int value, int bits)
     return value * 255 / ((1 << bits) - 1);
 }
 
-void PutColor(TBitmap& bitmap, int x, int y, TColor color, const TPalette& palette)
+// Into a bitmap of 1, 4 or 8 bits.
+void PutEntry(TBitmap& bitmap, int x, int y, int entry)
 {
-    uint8_t* const row = bitmap.Row(y);
-    const auto put16 = [&](int value) {
-        row[2 * x] = value & 255;
-        row[2 * x + 1] = value >> 8;
-    };
-    switch (bitmap.Bits()) {
-    case 1: {
-        const uint8_t bit = 128 >> x % 8;
-        row[x / 8] = Nearest(palette, 2, color) ? row[x / 8] | bit : row[x / 8] & ~bit;
-        break;
+    const int bits = bitmap.Bits(), each = 8 / bits, shift = (each - 1 - x % each) * bits;
+    uint8_t& byte = bitmap.Row(y)[x / each];
+    byte = (byte & ~(((1 << bits) - 1) << shift)) | entry << shift;
+}
+
+// Into a bitmap of more than 8 bits.
+void PutColor(TBitmap& bitmap, int x, int y, TColor color)
+{
+    const auto [b, g, r] = PixelOf(color);
+    if (bitmap.Bits() == 15)
+        bitmap.RowAs<uint16_t>(y)[x] = r >> 3 << 10 | g >> 3 << 5 | b >> 3;
+    else if (bitmap.Bits() == 16)
+        bitmap.RowAs<uint16_t>(y)[x] = r >> 3 << 11 | g >> 2 << 5 | b >> 3;
+    else if (bitmap.Bits() == 24)
+        bitmap.Pixels(y)[x] = {b, g, r};
+    else
+        bitmap.Pixels32(y)[x] = {b, g, r, 0};
+}
+
+void ToEntries(const TBitmap& source, TBitmap& target, const TPalette& palette)
+{
+    TNearestEntries nearest(palette, 1 << target.Bits());
+    for (int y = 0; y < source.Height(); ++y)
+        for (int x = 0; x < source.Width(); ++x)
+            PutEntry(target, x, y, nearest(source.Color(x, y)));
+}
+
+void ToColors(const TBitmap& source, TBitmap& target)
+{
+    const int width = source.Width(), from = source.Bits(), to = target.Bits();
+    const TPalette& palette = source.Palette();
+    for (int y = 0; y < source.Height(); ++y) {
+        if (from == 24 && to == 32)
+            std::transform(source.Pixels(y), source.Pixels(y) + width, target.Pixels32(y), [](TPixel p) {
+                return TPixel32{p.b, p.g, p.r, 0};
+            });
+        else if (from == 32 && to == 24)
+            std::transform(source.Pixels32(y), source.Pixels32(y) + width, target.Pixels(y), [](TPixel32 p) {
+                return TPixel{p.b, p.g, p.r};
+            });
+        else if (from == 8 && to == 24)
+            std::transform(source.Row(y), source.Row(y) + width, target.Pixels(y),
+                           [&](uint8_t entry) { return PixelOf(palette[entry]); });
+        else
+            for (int x = 0; x < width; ++x)
+                PutColor(target, x, y, source.Color(x, y));
     }
-    case 4: {
-        const int shift = x % 2 ? 0 : 4;
-        row[x / 2] = (row[x / 2] & 240 >> shift) | Nearest(palette, 16, color) << shift;
-        break;
-    }
-    case 8:
-        row[x] = Nearest(palette, 256, color);
-        break;
-    case 15:
-        put16(RedOf(color) >> 3 << 10 | GreenOf(color) >> 3 << 5 | BlueOf(color) >> 3);
-        break;
-    case 16:
-        put16(RedOf(color) >> 3 << 11 | GreenOf(color) >> 2 << 5 | BlueOf(color) >> 3);
-        break;
-    case 24:
-        bitmap.Pixels(y)[x] = PixelOf(color);
-        break;
-    default:
-        bitmap.Pixels32(y)[x] = {BlueOf(color), GreenOf(color), RedOf(color), 0};
+}
+
+// In tiles, so that the rows of both bitmaps stay in the cache.
+template <class T> void Turn(const TBitmap& source, TBitmap& target, int quarters)
+{
+    constexpr int Tile = 32;
+    const int right = source.Width() - 1, bottom = source.Height() - 1;
+    for (int top = 0; top <= bottom; top += Tile) {
+        for (int left = 0; left <= right; left += Tile) {
+            for (int y = top; y <= std::min(top + Tile - 1, bottom); ++y) {
+                const T* const row = source.RowAs<T>(y);
+                for (int x = left; x <= std::min(left + Tile - 1, right); ++x) {
+                    const TPoint to = quarters == 1   ? TPoint{bottom - y, x}
+                                      : quarters == 2 ? TPoint{right - x, bottom - y}
+                                                      : TPoint{y, right - x};
+                    target.RowAs<T>(to.y)[to.x] = row[x];
+                }
+            }
+        }
     }
 }
 }
@@ -182,9 +206,10 @@ TBitmap TBitmap::Raw(int width, int height, int bits)
     bitmap.width = std::max(width, 0);
     bitmap.height = std::max(height, 0);
     bitmap.bits = bits;
-    const std::size_t rowbits = std::size_t(bitmap.width) * (bits == 15 ? 16 : bits);
-    bitmap.stride = (rowbits + 31) / 32 * 4;
+    bitmap.stride = (bitmap.RowBytes() + 3) / 4 * 4;
     bitmap.data = Allocate(bitmap.stride * bitmap.height);
+    if (bits < 8) // pixels share their bytes
+        bitmap.Fill(0);
     return bitmap;
 }
 
@@ -234,7 +259,7 @@ TBitmap& TBitmap::operator=(TBitmap&& other) noexcept
 TColor TBitmap::Color(int x, int y) const
 {
     const uint8_t* const row = Row(y);
-    const int word = bits == 15 || bits == 16 ? row[2 * x] | row[2 * x + 1] << 8 : 0;
+    const int word = bits == 15 || bits == 16 ? RowAs<uint16_t>(y)[x] : 0;
     switch (bits) {
     case 1:
         return Palette()[row[x / 8] >> (7 - x % 8) & 1];
@@ -266,7 +291,7 @@ void TBitmap::SetSize(int newwidth, int newheight)
     for (int y = 0; y < std::min(grown.height, height); ++y) {
         std::memcpy(grown.Row(y), Row(y), whole);
         for (int x = whole * 8 / bits; bits < 8 && x < columns; ++x)
-            PutColor(grown, x, y, Color(x, y), Palette());
+            PutEntry(grown, x, y, NearestEntry(Palette(), 1 << bits, Color(x, y)));
     }
     *this = std::move(grown);
 }
@@ -282,25 +307,22 @@ void TBitmap::SetBits(int newbits)
                              : newbits == 4 ? BasicPalette()
                              : former       ? *former
                                             : SystemPalette();
-    if (newbits < 8)
-        other.Fill(0);
-    for (int y = 0; y < height; ++y) {
-        if (bits == 24 && newbits == 32) {
-            for (int x = 0; x < width; ++x)
-                other.Pixels32(y)[x] = {Pixels(y)[x].b, Pixels(y)[x].g, Pixels(y)[x].r, 0};
-        } else if (bits == 32 && newbits == 24) {
-            for (int x = 0; x < width; ++x)
-                other.Pixels(y)[x] = {Pixels32(y)[x].b, Pixels32(y)[x].g, Pixels32(y)[x].r};
-        } else {
-            for (int x = 0; x < width; ++x)
-                PutColor(other, x, y, Color(x, y), target);
-        }
-    }
+    if (newbits <= 8)
+        ToEntries(*this, other, target);
+    else
+        ToColors(*this, other);
     if (newbits == 8)
         other.palette = target == GreyPalette() ? nullptr : std::make_shared<const TPalette>(target);
     else if (newbits > 8)
         other.palette = former;
     *this = std::move(other);
+}
+
+TBitmap TBitmap::Turned(int quarters) const
+{
+    TBitmap turned = quarters == 2 ? Raw(width, height, bits) : Raw(height, width, bits);
+    WithPixelType(*this, [&](auto type) { Turn<decltype(type)>(*this, turned, quarters); });
+    return turned;
 }
 
 void TBitmap::Fill(uint8_t value)
@@ -316,10 +338,10 @@ void TBitmap::FillColor(TColor color)
     const TPixel pixel = PixelOf(color);
     if (bits == 24 && pixel.b == pixel.g && pixel.g == pixel.r)
         return Fill(pixel.b);
-    if (bits == 8)
-        return Fill(Nearest(Palette(), 256, color));
+    if (bits <= 8) // the entry in every place of a byte
+        return Fill(NearestEntry(Palette(), 1 << bits, color) * (255 / ((1 << bits) - 1)));
     for (int x = 0; x < width; ++x)
-        PutColor(*this, x, 0, color, Palette());
+        PutColor(*this, x, 0, color);
     for (int y = 1; y < height; ++y)
         std::memcpy(Row(y), Row(0), stride);
 }
@@ -358,14 +380,6 @@ const TPalette& TBitmap::SystemPalette()
         return colors;
     }();
     return palette;
-}
-
-QImage TBitmap::View()
-{
-    const auto view = std::as_const(*this).View();
-    if (view.isNull() || view.constBits() != data.get())
-        return view;
-    return QImage(data.get(), width, height, qsizetype(stride), view.format());
 }
 
 QImage TBitmap::View() const

@@ -41,11 +41,13 @@ public:
 
     uint8_t* Row(int y) { return data.get() + y * stride; }
     const uint8_t* Row(int y) const { return data.get() + y * stride; }
+    template <class T> T* RowAs(int y) { return reinterpret_cast<T*>(Row(y)); }
+    template <class T> const T* RowAs(int y) const { return reinterpret_cast<const T*>(Row(y)); }
     // Rows of a 24-bit and of a 32-bit bitmap.
-    TPixel* Pixels(int y) { return reinterpret_cast<TPixel*>(Row(y)); }
-    const TPixel* Pixels(int y) const { return reinterpret_cast<const TPixel*>(Row(y)); }
-    TPixel32* Pixels32(int y) { return reinterpret_cast<TPixel32*>(Row(y)); }
-    const TPixel32* Pixels32(int y) const { return reinterpret_cast<const TPixel32*>(Row(y)); }
+    TPixel* Pixels(int y) { return RowAs<TPixel>(y); }
+    const TPixel* Pixels(int y) const { return RowAs<TPixel>(y); }
+    TPixel32* Pixels32(int y) { return RowAs<TPixel32>(y); }
+    const TPixel32* Pixels32(int y) const { return RowAs<TPixel32>(y); }
     TPixel Pixel(int x, int y) const { return Pixels(y)[x]; }
 
     // The colour of any pixel of any format.
@@ -53,8 +55,11 @@ public:
 
     // Keeps the top-left content; new area is white with fourth byte 0. An equal size changes nothing.
     void SetSize(int width, int height);
-    // Keeps the picture: see ConvertedTo.
+    // Keeps the picture, without dithering; a new fourth byte is 0. 8 bits take the palette that the bitmap
+    // had before, else the system's; 4 and 1 bits the basic colours.
     void SetBits(int bits);
+    // An 8-, 24- or 32-bit bitmap after 1 to 3 quarter turns clockwise; 8 bits get the grey palette.
+    TBitmap Turned(int quarters) const;
 
     // Every byte of the pixels.
     void Fill(uint8_t value);
@@ -72,7 +77,6 @@ public:
     static const TPalette& SystemPalette();
 
     // A view onto the pixels for Qt's painter and codecs, valid while the bitmap lives and keeps its size.
-    QImage View();
     QImage View() const;
     static TBitmap FromImage(const QImage& image);
 
@@ -89,6 +93,17 @@ private:
 
     static std::unique_ptr<uint8_t[], Recycle> Allocate(std::size_t size);
 };
+
+// Calls work with a pixel of the bitmap's type; not for other formats than 8, 24 and 32 bits.
+template <class F> void WithPixelType(const TBitmap& bitmap, F work)
+{
+    if (bitmap.Bits() == 8)
+        work(uint8_t());
+    else if (bitmap.Bits() == 24)
+        work(TPixel());
+    else if (bitmap.Bits() == 32)
+        work(TPixel32());
+}
 
 // The planes of a document: an 8-bit copy always carries the grey palette, so a byte is its value.
 class TkvBitmapEx : public TBitmap

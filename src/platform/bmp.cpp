@@ -1,8 +1,7 @@
 #include "platform/bmp.h"
 
+#include "platform/bytes.h"
 #include "platform/numbers.h"
-
-#include <QtEndian>
 
 #include <bit>
 #include <cstring>
@@ -19,11 +18,6 @@ enum
     AlphaBitFields = 6
 };
 
-template <class T> T Number(QByteArrayView file, qsizetype at)
-{
-    return at + qsizetype(sizeof(T)) <= file.size() ? qFromLittleEndian<T>(file.data() + at) : T(0);
-}
-
 struct THeader
 {
     int width, height, bits, compression = Uncompressed, dpi = 0;
@@ -36,23 +30,24 @@ std::optional<THeader> ReadHeader(QByteArrayView file)
 {
     if (file.size() < FileHeader + OldHeader || !file.startsWith("BM"))
         return {};
-    const qint64 size = Number<quint32>(file, FileHeader);
+    const TByteReader bytes(file);
+    const qint64 size = bytes.Size(FileHeader);
     THeader header;
     qint64 width, height;
     if (size == OldHeader) {
-        width = Number<quint16>(file, 18);
-        height = Number<quint16>(file, 20);
-        header.bits = Number<quint16>(file, 24);
+        width = bytes.Word(18);
+        height = bytes.Word(20);
+        header.bits = bytes.Word(24);
         header.colors = 0;
     } else {
         if (size < InfoHeader || FileHeader + size > file.size())
             return {};
-        width = Number<qint32>(file, 18);
-        height = Number<qint32>(file, 22);
-        header.bits = Number<quint16>(file, 28);
-        header.compression = Number<qint32>(file, 30);
-        header.dpi = Round(Number<qint32>(file, 38) * 0.0254);
-        header.colors = Number<quint32>(file, 46);
+        width = bytes.Int(18);
+        height = bytes.Int(22);
+        header.bits = bytes.Word(28);
+        header.compression = bytes.Int(30);
+        header.dpi = Round(bytes.Int(38) * 0.0254);
+        header.colors = bytes.Size(46);
     }
     header.topdown = height < 0;
     height = std::abs(height);
@@ -65,7 +60,7 @@ std::optional<THeader> ReadHeader(QByteArrayView file)
     if (header.compression == BitFields || header.compression == AlphaBitFields) {
         const int count = size > InfoHeader + 12 || header.compression == AlphaBitFields ? 4 : 3;
         for (int i = 0; i < count; ++i)
-            header.masks[i] = Number<qint32>(file, FileHeader + InfoHeader + 4 * i);
+            header.masks[i] = bytes.Int(FileHeader + InfoHeader + 4 * i);
         if (size == InfoHeader)
             header.palette += 4 * count;
     }
@@ -73,20 +68,19 @@ std::optional<THeader> ReadHeader(QByteArrayView file)
     const int most = header.bits <= 8 ? 1 << header.bits : 0;
     if (header.colors == 0 || header.colors > most)
         header.colors = most;
-    header.pixels = Number<quint32>(file, 10);
+    header.pixels = bytes.Size(10);
     if (header.pixels < header.palette)
         header.pixels = header.palette + header.colors * header.entry;
     header.colors = std::min(header.colors, (header.pixels - header.palette) / header.entry);
     return header;
 }
 
-TPalette ReadPalette(QByteArrayView file, const THeader& header)
+TPalette ReadPalette(TByteReader bytes, const THeader& header)
 {
     TPalette palette{};
     for (int i = 0; i < header.colors; ++i) {
         const qint64 at = header.palette + i * header.entry;
-        palette[i] =
-            ColorOf(Number<uint8_t>(file, at + 2), Number<uint8_t>(file, at + 1), Number<uint8_t>(file, at));
+        palette[i] = ColorOf(bytes.Byte(at + 2), bytes.Byte(at + 1), bytes.Byte(at));
     }
     return palette;
 }
@@ -221,32 +215,15 @@ QByteArray BmpHead(int width, int height, int bits, const TPalette& palette, int
     const int start = FileHeader + InfoHeader + 4 * (colors + masks);
     const int depth = bits == 15 ? 16 : bits;
     const qint64 rows = (qint64(width) * depth + 31) / 32 * 4 * height;
-    QByteArray head(start, Qt::Uninitialized);
-    char* at = head.data();
-    const auto put = [&](auto value) {
-        qToLittleEndian(value, at);
-        at += sizeof value;
-    };
-    put(quint16(0x4D42));
-    put(quint32(start + rows));
-    put(quint32(0));
-    put(quint32(start));
-    put(quint32(InfoHeader));
-    put(qint32(width));
-    put(qint32(height));
-    put(quint16(1));
-    put(quint16(depth));
-    put(quint32(masks ? BitFields : Uncompressed));
-    put(quint32(rows));
-    put(qint32(HalfUp(dpi / 2.54 * 100)));
-    put(qint32(HalfUp(dpi / 2.54 * 100)));
-    put(quint32(colors));
-    put(quint32(0));
+    const int permetre = HalfUp(dpi / 2.54 * 100);
+    QByteArray head("BM");
+    PutNumbers<quint32>(head, {start + rows, 0, start, InfoHeader, width, height});
+    PutNumbers<quint16>(head, {1, depth});
+    PutNumbers<quint32>(head, {masks ? BitFields : Uncompressed, rows, permetre, permetre, colors, 0});
     if (masks)
-        for (const int mask : {0xF800, 0x7E0, 0x1F})
-            put(quint32(mask));
+        PutNumbers<quint32>(head, {0xF800, 0x7E0, 0x1F});
     for (int i = 0; i < colors; ++i)
-        put(quint32(RedOf(palette[i]) << 16 | GreenOf(palette[i]) << 8 | BlueOf(palette[i])));
+        PutNumbers<quint8>(head, {BlueOf(palette[i]), GreenOf(palette[i]), RedOf(palette[i]), 0});
     return head;
 }
 

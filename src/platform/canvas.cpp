@@ -1,7 +1,7 @@
 #include "platform/canvas.h"
 
 #include "platform/canvas_region.h"
-#include "platform/numbers.h"
+#include "platform/palette.h"
 
 #include <cstring>
 
@@ -22,10 +22,7 @@ void RawColor(const TBitmap& bitmap, TColor color, uint8_t* raw)
     } else if (!bitmap.HasOwnPalette()) {
         raw[0] = (RedOf(color) + GreenOf(color) + BlueOf(color) + 1) / 3;
     } else {
-        TBitmap pixel = TBitmap::Raw(1, 1, 8);
-        pixel.SetPalette(bitmap.Palette());
-        pixel.FillColor(color);
-        raw[0] = pixel.Row(0)[0];
+        raw[0] = NearestEntry(bitmap.Palette(), 256, color);
     }
 }
 
@@ -63,17 +60,6 @@ template <class T> void PaintRun(T* row, int left, int right, const TInk& ink)
             *byte = (*byte & ink.keep[i]) ^ ink.flip[i];
 }
 
-// Calls work with a pixel of the bitmap's type; other formats than 8, 24 and 32 bits are not drawn on.
-template <class F> void WithPixelType(const TBitmap& bitmap, F work)
-{
-    if (bitmap.Bits() == 8)
-        work(uint8_t());
-    else if (bitmap.Bits() == 24)
-        work(TPixel());
-    else if (bitmap.Bits() == 32)
-        work(TPixel32());
-}
-
 bool InHatch(TBrushStyle style, int x, int y)
 {
     const bool falling = (x - y) % 8 == 0, rising = (x + y) % 8 == 0;
@@ -104,7 +90,7 @@ void Paint(TBitmap& bitmap, const TRegion& region, const TBrush& brush, TPenMode
         for (const TSpan& span : region) {
             if (span.y < 0 || span.y >= bitmap.Height())
                 continue;
-            auto* const row = reinterpret_cast<decltype(type)*>(bitmap.Row(span.y));
+            auto* const row = bitmap.RowAs<decltype(type)>(span.y);
             const int left = std::max(span.left, 0), right = std::min(span.right, bitmap.Width());
             if (brush.Style == bsSolid) {
                 if (left < right)
@@ -248,9 +234,7 @@ void TCanvas::SetPixel(int x, int y, TColor color)
     if (!target.Box().Contains(x, y))
         return;
     const TInk ink = InkOf(target, color, pmCopy);
-    WithPixelType(target, [&](auto type) {
-        PaintRun(reinterpret_cast<decltype(type)*>(target.Row(y)), x, x + 1, ink);
-    });
+    WithPixelType(target, [&](auto type) { PaintRun(target.RowAs<decltype(type)>(y), x, x + 1, ink); });
 }
 
 void TCanvas::LineTo(int x, int y)
@@ -340,7 +324,7 @@ void TCanvas::FloodFill(int x, int y)
         using T = decltype(type);
         constexpr std::size_t colorbytes = std::min<std::size_t>(sizeof(T), 3);
         const int width = target.Width(), height = target.Height();
-        const T seed = reinterpret_cast<const T*>(target.Row(y))[x];
+        const T seed = target.RowAs<T>(y)[x];
         std::vector<uint8_t> found(std::size_t(width) * height);
         const auto open = [&](const T* row, const uint8_t* done, int column) {
             return !done[column] && std::memcmp(row + column, &seed, colorbytes) == 0;
@@ -349,7 +333,7 @@ void TCanvas::FloodFill(int x, int y)
         while (!seeds.empty()) {
             const TPoint at = seeds.back();
             seeds.pop_back();
-            const T* row = reinterpret_cast<const T*>(target.Row(at.y));
+            const T* row = target.RowAs<T>(at.y);
             uint8_t* done = found.data() + std::size_t(at.y) * width;
             if (!open(row, done, at.x))
                 continue;
@@ -363,7 +347,7 @@ void TCanvas::FloodFill(int x, int y)
             for (const int near : {at.y - 1, at.y + 1}) {
                 if (near < 0 || near >= height)
                     continue;
-                row = reinterpret_cast<const T*>(target.Row(near));
+                row = target.RowAs<T>(near);
                 done = found.data() + std::size_t(near) * width;
                 bool before = false;
                 for (int column = span.left; column < span.right; ++column) {

@@ -78,16 +78,6 @@ struct TStretch
     bool Empty() const { return x.source.empty() || y.source.empty(); }
 };
 
-template <class F> void WithSourceType(const TBitmap& source, F work)
-{
-    if (source.Bits() == 8)
-        work(uint8_t());
-    else if (source.Bits() == 24)
-        work(TPixel());
-    else
-        work(TPixel32());
-}
-
 // Runs work(target, source, stretch, target's pixel type, source's) on bitmaps whose rows can be read and
 // written as they are; others pass through 24 bits.
 template <class F>
@@ -112,9 +102,8 @@ void Stretch(TBitmap& target, const TRect& to, const TBitmap& source, const TRec
     const TStretch stretch(target, to, source, from);
     if (stretch.Empty())
         return;
-    WithSourceType(target, [&](auto t) {
-        WithSourceType(source, [&](auto s) { work(target, source, stretch, t, s); });
-    });
+    WithPixelType(
+        target, [&](auto t) { WithPixelType(source, [&](auto s) { work(target, source, stretch, t, s); }); });
 }
 
 template <class T, class S> void Plain(TBitmap& target, const TBitmap& source, const TStretch& stretch, T, S)
@@ -125,11 +114,10 @@ template <class T, class S> void Plain(TBitmap& target, const TBitmap& source, c
                         !stretch.x.mirrored;
     for (int i = 0; i < stretch.y.Count(); ++i) {
         const int y = stretch.y.first + i;
-        T* const to = reinterpret_cast<T*>(target.Row(y)) + stretch.x.first;
-        const S* const from = reinterpret_cast<const S*>(source.Row(stretch.y.source[i]));
+        T* const to = target.RowAs<T>(y) + stretch.x.first;
+        const S* const from = source.RowAs<S>(stretch.y.source[i]);
         if (i > 0 && stretch.y.source[i] == stretch.y.source[i - 1])
-            std::memcpy(static_cast<void*>(to), reinterpret_cast<T*>(target.Row(y - 1)) + stretch.x.first,
-                        count * sizeof(T));
+            std::memcpy(static_cast<void*>(to), target.RowAs<T>(y - 1) + stretch.x.first, count * sizeof(T));
         else if (asitis)
             std::memcpy(static_cast<void*>(to), from + columns[0], count * sizeof(T));
         else
@@ -226,7 +214,7 @@ void HalfTone(TBitmap& target, const TBitmap& source, const TStretch& stretch, T
                 const uint8_t* row = source.Row(tap.start + j) + std::size_t(columns.low) * channels;
                 (j ? AddRow : SetRow)(sums.data(), row, width, rows.weights[tap.weight + j]);
             }
-            T* const to = reinterpret_cast<T*>(target.Row(stretch.y.first + i)) + stretch.x.first;
+            T* const to = target.RowAs<T>(stretch.y.first + i) + stretch.x.first;
             for (std::size_t x = 0; x < columns.taps.size(); ++x) {
                 const auto& [start, count, weight] = columns.taps[x];
                 const uint32_t* sum = sums.data() + std::size_t(start - columns.low) * channels;

@@ -1,8 +1,7 @@
 #include "platform/exif.h"
 
+#include "platform/bytes.h"
 #include "platform/numbers.h"
-
-#include <QtEndian>
 
 #include <algorithm>
 
@@ -72,12 +71,6 @@ private:
     }
 };
 
-template <class T> void Put(QByteArray& out, T value)
-{
-    value = qToLittleEndian(value);
-    out.append(reinterpret_cast<const char*>(&value), sizeof value);
-}
-
 // The directory that an item belongs to.
 enum TPart
 {
@@ -123,7 +116,7 @@ QByteArray WriteExif(const std::vector<TExifItem>& items)
         if (parts[part].empty())
             continue;
         QByteArray link;
-        Put(link, next);
+        PutNumbers<quint32>(link, {next});
         parts[Main].push_back({part == Details ? DetailsLink : PositionLink, 4, link});
         next += quint32(sizeOf(parts[part], 0));
     }
@@ -133,21 +126,20 @@ QByteArray WriteExif(const std::vector<TExifItem>& items)
         std::stable_sort(part.begin(), part.end(), [](const auto& a, const auto& b) { return a.Id < b.Id; });
         QByteArray values;
         const qsizetype behind = out.size() - Prefix + 2 + 12 * qsizetype(part.size()) + 4;
-        Put(out, quint16(part.size()));
+        PutNumbers<quint16>(out, {std::ssize(part)});
         for (const TExifItem& item : part) {
-            Put(out, item.Id);
-            Put(out, item.Type);
-            Put(out, quint32(item.Value.size() / UnitOf(item.Type)));
+            PutNumbers<quint16>(out, {item.Id, item.Type});
+            PutNumbers<quint32>(out, {item.Value.size() / UnitOf(item.Type)});
             if (item.Value.size() <= 4) {
                 out.append(item.Value.leftJustified(4, '\0'));
                 continue;
             }
-            Put(out, quint32(behind + values.size()));
+            PutNumbers<quint32>(out, {behind + values.size()});
             values.append(item.Value);
             if (values.size() % 2)
                 values.append('\0');
         }
-        Put(out, quint32(0));
+        PutNumbers<quint32>(out, {0});
         out.append(values);
     }
     return out;

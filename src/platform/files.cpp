@@ -3,14 +3,17 @@
 #include "platform/settings.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QDesktopServices>
 #include <QFile>
 #include <QFileInfo>
 #include <QRandomGenerator>
 #include <QStandardPaths>
+#include <QStorageInfo>
 #include <QUrl>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 
 #include <fcntl.h>
@@ -128,18 +131,32 @@ QString GetTempDir()
     return cache + "/kvimage/";
 }
 
+QString GetSystemDir()
+{
+    return "/usr/bin/";
+}
+
+QString GetProgramFilesDir()
+{
+    const QString path =
+        ReadSetting(TRoot::Machine, "Software\\Microsoft\\Windows\\CurrentVersion", "ProgramFilesDir")
+            .value_or("");
+    return path.isEmpty() ? "/opt/" : Folder(path);
+}
+
 QString kvGetTempFile(const QString& next, const QString& nph)
 {
     const QString folder = nph.isEmpty() ? GetTempDir() : Folder(FindFile(nph));
-    if (!QFileInfo(folder).isWritable())
-        return {};
     for (int i = 0; i < 1000000; ++i) {
-        QFile file(folder + "~kvimagetemp" + QString::number(i) + next);
-        if (!file.exists() && file.open(QIODevice::NewOnly)) {
-            file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-            TempFiles() << file.fileName();
-            return file.fileName();
+        const QString path = folder + "~kvimagetemp" + QString::number(i) + next;
+        const int file = open(QFile::encodeName(path), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        if (file >= 0) {
+            close(file);
+            TempFiles() << path;
+            return path;
         }
+        if (errno != EEXIST)
+            break;
     }
     return {};
 }
@@ -183,6 +200,28 @@ QStringList GetFileList(const QString& mask, QDir::Filters kind)
         folder.entryList({pattern == "*.*" ? "*" : pattern}, kind | QDir::NoDotAndDotDot, QDir::NoSort);
     std::sort(names.begin(), names.end(), BeforeInList);
     return names;
+}
+
+qint64 FileSizeOf(const QString& path)
+{
+    const QFileInfo file(FindFile(path));
+    return file.isFile() ? file.size() : 0;
+}
+
+int32_t FileTimeOf(const QString& path)
+{
+    const QDateTime changed = QFileInfo(FindFile(path)).lastModified();
+    const QDate day = changed.date();
+    const QTime time = changed.time();
+    if (day.year() < 1980)
+        return 0;
+    return (day.year() - 1980) << 25 | day.month() << 21 | day.day() << 16 | time.hour() << 11 |
+           time.minute() << 5 | time.second() / 2;
+}
+
+qint64 DiskFreeOf(const QString& path)
+{
+    return QStorageInfo(FindFile(path)).bytesAvailable();
 }
 
 bool ReplaceFile(const QString& path, const std::function<bool(QIODevice& file)>& write)

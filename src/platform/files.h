@@ -22,6 +22,9 @@ QString HistoryPath();
 QString SnapshotPath();
 // Private to the user and the same for both programs.
 QString GetTempDir();
+// Where the system's own programs lie, and where others are installed (a setting of the machine).
+QString GetSystemDir();
+QString GetProgramFilesDir();
 
 // A new empty file "~kvimagetemp" + number + next in the folder, the temporary one by default. Nobody else
 // gets the same name. It is deleted when the program ends. Empty when none can be made.
@@ -60,6 +63,14 @@ QString MakeSessionFolder(const QString& parent);
 QString FindFile(const QString& path);
 // The names that match a path with a mask such as "Mask\*.bmp", in name order.
 QStringList GetFileList(const QString& mask, QDir::Filters kind = QDir::Files);
+
+// 0 for what is no file.
+qint64 FileSizeOf(const QString& path);
+// The last change in local time: years since 1980, month, day, hour, minute and half the seconds in 7, 4, 5,
+// 5, 6 and 5 bits.
+int32_t FileTimeOf(const QString& path);
+// The bytes that the user may still write on the disk of an existing path, else -1.
+qint64 DiskFreeOf(const QString& path);
 
 // Writes a file beside the target and puts it in its place when it is complete and safe on the disk. On
 // failure (also when the writer answers false or throws) the old file stays as it was.

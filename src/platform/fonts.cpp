@@ -69,7 +69,7 @@ QStringList FontNames()
 
 bool FontInstalled(const QString& name)
 {
-    return Same(FontFamily(name), name) ||
+    return Families().contains(name, Qt::CaseInsensitive) ||
            std::any_of(Substitutes().begin(), Substitutes().end(),
                        [&](auto& one) { return Same(one.name, name) && Families().contains(one.family); });
 }

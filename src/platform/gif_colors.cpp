@@ -1,8 +1,8 @@
 #include "platform/gif.h"
 #include "platform/numbers.h"
+#include "platform/palette.h"
 
 #include <algorithm>
-#include <climits>
 
 namespace
 {
@@ -107,56 +107,6 @@ struct TBox
     }
 };
 
-// The nearest entry of a palette; of equals the first. Each small cube of colours knows the entries that can
-// be the nearest to a colour in it.
-class TNearest
-{
-public:
-    TNearest(const TPalette& colors, int colorcount) : palette(colors), count(colorcount) {}
-
-    uint8_t operator()(int r, int g, int b)
-    {
-        auto& candidates = cubes[r / Side * 1024 + g / Side * 32 + b / Side];
-        if (candidates.empty())
-            candidates = Candidates(r / Side * Side, g / Side * Side, b / Side * Side);
-        int best = INT_MAX; // distance and entry in one number
-        for (const uint8_t i : candidates) {
-            const int dr = RedOf(palette[i]) - r, dg = GreenOf(palette[i]) - g, db = BlueOf(palette[i]) - b;
-            best = std::min(best, (dr * dr + dg * dg + db * db) << 8 | i);
-        }
-        return best & 255;
-    }
-
-private:
-    static constexpr int Side = 8;
-    const TPalette& palette;
-    int count;
-    std::vector<std::vector<uint8_t>> cubes{32 * 32 * 32};
-
-    std::vector<uint8_t> Candidates(int r, int g, int b) const
-    {
-        // Squares of the ways to the nearest and to the farthest corner of the cube.
-        const auto ways = [&](TColor color) {
-            int near = 0, far = 0;
-            for (const int d : {RedOf(color) - r, GreenOf(color) - g, BlueOf(color) - b}) {
-                const int low = std::max({-d, d - (Side - 1), 0}),
-                          high = std::max(std::abs(d), std::abs(d - (Side - 1)));
-                near += low * low;
-                far += high * high;
-            }
-            return std::pair(near, far);
-        };
-        int reach = INT_MAX;
-        for (int i = 0; i < count; ++i)
-            reach = std::min(reach, ways(palette[i]).second);
-        std::vector<uint8_t> candidates;
-        for (int i = 0; i < count; ++i)
-            if (ways(palette[i]).first <= reach)
-                candidates.push_back(uint8_t(i));
-        return candidates;
-    }
-};
-
 // What the pixels of one row hand to the right and to the row below, in sixteenths.
 class TSpread
 {
@@ -227,7 +177,7 @@ TBitmap ReduceColors(const TBitmap& picture, const TPalette& palette, bool dithe
     }
     TBitmap reduced = TBitmap::Raw(source.Width(), source.Height(), 8);
     reduced.SetPalette(colors);
-    TNearest nearest(palette, count);
+    TNearestEntries nearest(palette, count);
     TSpread spread(dither ? source.Width() : 0);
     for (int y = 0; y < source.Height(); ++y) {
         uint8_t* const row = reduced.Row(y);
@@ -238,11 +188,11 @@ TBitmap ReduceColors(const TBitmap& picture, const TPalette& palette, bool dithe
             if (ColorOf(pixel) == key) {
                 row[x] = uint8_t(count);
             } else if (!dither) {
-                row[x] = nearest(pixel.r, pixel.g, pixel.b);
+                row[x] = nearest(ColorOf(pixel));
             } else {
                 const int r = spread.Corrected(x, 0, pixel.r), g = spread.Corrected(x, 1, pixel.g),
                           b = spread.Corrected(x, 2, pixel.b);
-                row[x] = nearest(r, g, b);
+                row[x] = nearest(ColorOf(r, g, b));
                 const TColor color = colors[row[x]];
                 spread.Add(x, 0, r - RedOf(color));
                 spread.Add(x, 1, g - GreenOf(color));

@@ -1,9 +1,28 @@
 #include "platform/ico.h"
 
 #include "platform/bmp.h"
+#include "platform/bytes.h"
 #include "platform/pictures.h"
 
-#include <QtEndian>
+// A header of twice the height, the pixels, and a mask with a bit for each clear one.
+static QByteArray PlainImage(const TBitmap& picture)
+{
+    const int width = picture.Width(), height = picture.Height(), maskstride = (width + 31) / 32 * 4;
+    QByteArray image;
+    PutNumbers<quint32>(image, {40, width, 2 * height});
+    PutNumbers<quint16>(image, {1, 32});
+    PutNumbers<quint32>(image, {0, height * (4 * width + maskstride), 0, 0, 0, 0});
+    for (int y = height - 1; y >= 0; --y)
+        image.append(picture.RowAs<char>(y), 4 * width);
+    for (int y = height - 1; y >= 0; --y) {
+        QByteArray mask(maskstride, '\0');
+        for (int x = 0; x < width; ++x)
+            if (picture.Pixels32(y)[x].a == 0)
+                mask[x / 8] = char(mask[x / 8] | 128 >> x % 8);
+        image.append(mask);
+    }
+    return image;
+}
 
 QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
 {
@@ -18,40 +37,14 @@ QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
                 picture.Pixels32(y)[x] = {};
 
     // Old readers take plain pixels only; the size that fits them is stored so.
-    QByteArray image;
     const int width = picture.Width(), height = picture.Height();
-    const auto put = [](QByteArray& out, auto value) {
-        value = qToLittleEndian(value);
-        out.append(reinterpret_cast<const char*>(&value), sizeof value);
-    };
-    if (width > 256 || height > 256) {
-        image = WritePng(picture);
-        if (image.isEmpty())
-            return {};
-    } else {
-        const int maskstride = (width + 31) / 32 * 4;
-        for (const quint32 field : {40u, quint32(width), quint32(2 * height), 1u | 32u << 16, 0u,
-                                    quint32(height * (4 * width + maskstride)), 0u, 0u, 0u, 0u})
-            put(image, field);
-        for (int y = height - 1; y >= 0; --y)
-            image.append(reinterpret_cast<const char*>(picture.Row(y)), 4 * width);
-        for (int y = height - 1; y >= 0; --y) {
-            QByteArray mask(maskstride, '\0');
-            for (int x = 0; x < width; ++x)
-                if (picture.Pixels32(y)[x].a == 0)
-                    mask[x / 8] = char(mask[x / 8] | 128 >> x % 8);
-            image.append(mask);
-        }
-    }
+    const QByteArray image = width > 256 || height > 256 ? WritePng(picture) : PlainImage(picture);
+    if (image.isEmpty())
+        return {};
     QByteArray file;
-    for (const quint16 field : {0, 1, 1})
-        put(file, field);
-    put(file, quint8(width >= 256 ? 0 : width));
-    put(file, quint8(height >= 256 ? 0 : height));
-    put(file, quint16(0));
-    put(file, quint16(1));
-    put(file, quint16(32));
-    put(file, quint32(image.size()));
-    put(file, quint32(22));
+    PutNumbers<quint16>(file, {0, 1, 1}); // an icon of one picture
+    PutNumbers<quint8>(file, {width >= 256 ? 0 : width, height >= 256 ? 0 : height, 0, 0});
+    PutNumbers<quint16>(file, {1, 32});
+    PutNumbers<quint32>(file, {image.size(), 22});
     return file + image;
 }

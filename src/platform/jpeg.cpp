@@ -97,6 +97,8 @@ struct TWriter
     TWriter() { jpeg.err = &errors; }
     ~TWriter()
     {
+        if (jpeg.dest) // after a failure `bytes` may name a block that was outgrown
+            jpeg.dest->term_destination(&jpeg);
         jpeg_destroy_compress(&jpeg);
         std::free(bytes);
     }

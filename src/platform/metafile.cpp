@@ -1,24 +1,18 @@
 #include "platform/metafile.h"
 
 #include "platform/bmp.h"
+#include "platform/bytes.h"
+#include "platform/metafile_codes.h"
 #include "platform/numbers.h"
 
-#include <QtEndian>
+using namespace metafile;
 
 namespace
 {
-constexpr quint32 CopyOver = 0xCC0020, AndInto = 0x8800C6, OrInto = 0xEE0086;
-
-template <class T> void Put(QByteArray& out, T value)
-{
-    value = qToLittleEndian(value);
-    out.append(reinterpret_cast<const char*>(&value), sizeof value);
-}
-
 struct TStep
 {
     QByteArray dib;
-    quint32 operation;
+    TOperation operation;
 };
 
 // A transparent colour takes two steps: a mask leaves the ground where it is white, then the picture is laid
@@ -52,40 +46,29 @@ QByteArray WriteWmf(const TBitmap& bitmap, std::optional<TColor> transparent)
     if (bitmap.Empty() || width > 0x7FFF || height > 0x7FFF)
         return {};
     QByteArray records;
-    quint32 longest = 0;
-    const auto record = [&](quint16 function, std::initializer_list<int> words, const QByteArray& data = {}) {
-        const auto size = quint32(3 + words.size() + (data.size() + 1) / 2);
+    qint64 longest = 0; // sizes count words
+    const auto record = [&](Wmf kind, std::initializer_list<qint64> words, const QByteArray& dib = {}) {
+        const qint64 size = 3 + std::ssize(words) + dib.size() / 2;
         longest = std::max(longest, size);
-        Put(records, size);
-        Put(records, function);
-        for (const int word : words)
-            Put(records, quint16(word));
-        records.append(data);
-        if (data.size() % 2)
-            records.append('\0');
+        PutNumbers<quint32>(records, {size});
+        PutNumbers<quint16>(records, {qint64(kind)});
+        PutNumbers<quint16>(records, words);
+        records.append(dib);
     };
-    record(0x020B, {0, 0});
-    record(0x020C, {height, width});
-    for (const TStep& step : StepsFor(bitmap, transparent))
-        record(0x0F43,
-               {int(step.operation & 0xFFFF), int(step.operation >> 16), 0, height, width, 0, 0, height,
-                width, 0, 0},
-               step.dib);
-    record(0, {});
+    record(Wmf::WindowOrigin, {0, 0});
+    record(Wmf::WindowSize, {height, width});
+    for (const auto& [dib, how] : StepsFor(bitmap, transparent))
+        record(Wmf::StretchBitmap, {how, how >> 16, 0, height, width, 0, 0, height, width, 0, 0}, dib);
+    record(Wmf::End, {});
 
+    constexpr int Dpi = 96, HeaderWords = WmfHeaderSize / 2;
+    const qint64 check = PlaceableKey ^ PlaceableKey >> 16 ^ width ^ height ^ Dpi;
     QByteArray file;
-    quint16 check = 0;
-    for (const quint16 word : {0xCDD7, 0x9AC6, 0, 0, 0, width, height, 96, 0, 0}) {
-        Put(file, word);
-        check ^= word;
-    }
-    Put(file, check);
-    for (const quint16 word : {1, 9, 0x300})
-        Put(file, word);
-    Put(file, quint32(9 + records.size() / 2));
-    Put(file, quint16(0));
-    Put(file, longest);
-    Put(file, quint16(0));
+    PutNumbers<quint32>(file, {PlaceableKey});
+    PutNumbers<quint16>(file, {0, 0, 0, width, height, Dpi, 0, 0, check});
+    PutNumbers<quint16>(file, {1, HeaderWords, 0x300}); // in memory, version 3
+    PutNumbers<quint32>(file, {HeaderWords + records.size() / 2});
+    PutNumbers<quint16>(file, {0, longest, longest >> 16, 0});
     return file + records;
 }
 
@@ -94,65 +77,27 @@ QByteArray WriteEmf(const TBitmap& bitmap, std::optional<TColor> transparent)
     const int width = bitmap.Width(), height = bitmap.Height();
     if (bitmap.Empty())
         return {};
+    const std::vector<TStep> steps = StepsFor(bitmap, transparent);
     QByteArray records;
-    quint32 count = 2;
-    for (const TStep& step : StepsFor(bitmap, transparent)) {
-        constexpr quint32 Fixed = 80;
-        const int colors = qFromLittleEndian<qint32>(step.dib.data() + 32);
-        const quint32 info = 40 + 4 * colors, bits = quint32(step.dib.size()) - info;
-        for (const quint32 field : {81u,
-                                    Fixed + info + bits,
-                                    0u,
-                                    0u,
-                                    quint32(width - 1),
-                                    quint32(height - 1),
-                                    0u,
-                                    0u,
-                                    0u,
-                                    0u,
-                                    quint32(width),
-                                    quint32(height),
-                                    Fixed,
-                                    info,
-                                    Fixed + info,
-                                    bits,
-                                    0u,
-                                    step.operation,
-                                    quint32(width),
-                                    quint32(height)})
-            Put(records, field);
-        records.append(step.dib);
-        ++count;
+    const auto put = [](QByteArray& out, std::initializer_list<qint64> fields) {
+        PutNumbers<quint32>(out, fields);
+    };
+    for (const auto& [dib, how] : steps) {
+        constexpr int Fixed = 80;
+        const int info = 40 + 4 * TByteReader(dib).Int(32); // the header and its colours
+        put(records, {qint64(Emf::StretchBitmap), Fixed + dib.size(), 0, 0, width - 1, height - 1});
+        put(records, {0, 0, 0, 0, width, height}); // the target's corner, the source
+        put(records, {Fixed, info, Fixed + info, dib.size() - info, 0, how, width, height});
+        records.append(dib);
     }
-    for (const quint32 field : {14u, 20u, 0u, 16u, 20u})
-        Put(records, field);
+    put(records, {qint64(Emf::End), 20, 0, 16, 20});
 
     // A device of 96 dots per inch, so that the size in hundredths of a millimetre gives the pixels back.
-    constexpr quint32 Header = 88;
-    const auto hundredths = [](int pixels) { return quint32(Round(pixels * 2540.0 / 96)); };
+    const auto hundredths = [](int pixels) { return Round(pixels * 2540.0 / 96); };
     QByteArray file;
-    for (const quint32 field : {1u,
-                                Header,
-                                0u,
-                                0u,
-                                quint32(width - 1),
-                                quint32(height - 1),
-                                0u,
-                                0u,
-                                hundredths(width),
-                                hundredths(height),
-                                0x464D4520u,
-                                0x10000u,
-                                quint32(Header + records.size()),
-                                count,
-                                1u,
-                                0u,
-                                0u,
-                                0u,
-                                3840u,
-                                2400u,
-                                1016u,
-                                635u})
-        Put(file, field);
+    put(file, {qint64(Emf::Header), EmfHeaderSize, 0, 0, width - 1, height - 1});
+    put(file, {0, 0, hundredths(width), hundredths(height)});
+    put(file, {EmfSignature, 0x10000, EmfHeaderSize + records.size(), std::ssize(steps) + 2, 1, 0, 0, 0});
+    put(file, {3840, 2400, 1016, 635}); // the device in pixels and in millimetres
     return file + records;
 }

@@ -1,47 +1,22 @@
 #include "platform/bmp.h"
+#include "platform/bytes.h"
 #include "platform/fonts.h"
 #include "platform/metafile.h"
+#include "platform/metafile_codes.h"
 #include "platform/numbers.h"
 #include "platform/texts.h"
 
 #include <QFontMetricsF>
 #include <QPainter>
 #include <QPainterPath>
-#include <QtEndian>
 
 #include <cmath>
 #include <variant>
 
+using namespace metafile;
+
 namespace
 {
-// Reads numbers by their place; what lies outside reads as 0.
-class TBytes
-{
-public:
-    TBytes(QByteArrayView bytes) : data(bytes) {}
-
-    int Byte(qint64 at) const { return Get<quint8>(at); }
-    int Word(qint64 at) const { return Get<qint16>(at); }
-    int Int(qint64 at) const { return Get<qint32>(at); }
-    quint32 Size(qint64 at) const { return Get<quint32>(at); }
-    float Real(qint64 at) const { return Get<float>(at); }
-    qint64 Length() const { return data.size(); }
-    QByteArrayView Part(qint64 at, qint64 length) const
-    {
-        return at >= 0 && length >= 0 && at + length <= data.size() ? data.sliced(at, length)
-                                                                    : QByteArrayView();
-    }
-
-private:
-    QByteArrayView data;
-
-    template <class T> T Get(qint64 at) const
-    {
-        return at >= 0 && at + qint64(sizeof(T)) <= data.size() ? qFromLittleEndian<T>(data.data() + at)
-                                                                : T(0);
-    }
-};
-
 QColor ColorFrom(quint32 value)
 {
     return QColor(value & 255, value >> 8 & 255, value >> 16 & 255);
@@ -50,9 +25,8 @@ QColor ColorFrom(quint32 value)
 // A bitmap in a record: its header and colours, then its pixels.
 QImage ImageFrom(QByteArrayView info, QByteArrayView bits, bool alpha = false)
 {
-    QByteArray file("BM\0\0\0\0\0\0\0\0", 10);
-    const auto start = qToLittleEndian(quint32(bits.isEmpty() ? 0 : 14 + info.size()));
-    file.append(reinterpret_cast<const char*>(&start), 4);
+    QByteArray file("BM");
+    PutNumbers<quint32>(file, {0, 0, bits.isEmpty() ? 0 : 14 + info.size()});
     file.append(info).append(bits);
     const auto bitmap = ReadBmp(file);
     if (!bitmap)
@@ -77,6 +51,10 @@ struct TFace
     double angle = 0; // degrees, counter-clockwise
 };
 
+struct TUnused
+{
+};
+
 // The commands of both formats, in the drawing's own coordinates.
 class TStage
 {
@@ -89,7 +67,7 @@ public:
         painter.begin(&image);
     }
 
-    using TObject = std::variant<std::monostate, QPen, QBrush, TFace>;
+    using TObject = std::variant<std::monostate, QPen, QBrush, TFace, TUnused>;
     struct TState
     {
         QPointF windoworigin, vieworigin, position;
@@ -213,7 +191,8 @@ public:
     void PaintPath(bool stroked, bool filled) { Paint(std::exchange(finished, {}), stroked, filled); }
     void ClipToPath(int how)
     {
-        painter.setClipPath(std::exchange(finished, {}), how == 1 ? Qt::IntersectClip : Qt::ReplaceClip);
+        painter.setClipPath(std::exchange(finished, {}),
+                            how == ClipBoth ? Qt::IntersectClip : Qt::ReplaceClip);
     }
     void Clip(const QRectF& box)
     {
@@ -223,10 +202,10 @@ public:
     }
     void ClipToPixels(const QPainterPath& area, int how)
     {
-        if (how == 5 && area.isEmpty())
+        if (how == ClipAnew && area.isEmpty())
             painter.setClipping(false);
         else
-            painter.setClipPath(device.map(area), how == 1 ? Qt::IntersectClip : Qt::ReplaceClip);
+            painter.setClipPath(device.map(area), how == ClipBoth ? Qt::IntersectClip : Qt::ReplaceClip);
     }
 
     // One of the ways to lay a picture, or the brush, onto the ground.
@@ -237,10 +216,11 @@ public:
         painter.save();
         painter.setOpacity(opacity);
         painter.setCompositionMode(ModeOf(operation));
-        if (operation == 0xF00021 || operation == 0x000042 || operation == 0xFF0062) {
-            painter.fillRect(box, operation == 0xF00021 ? now.brush
-                                                        : QBrush(operation == 0x42 ? Qt::black : Qt::white));
-        } else if (operation == 0x550009) {
+        if (operation == FillBrush || operation == FillBlack || operation == FillWhite) {
+            painter.fillRect(box, operation == FillBrush
+                                      ? now.brush
+                                      : QBrush(operation == FillBlack ? Qt::black : Qt::white));
+        } else if (operation == InvertGround) {
             painter.fillRect(box, Qt::white);
         } else if (!picture.isNull()) {
             const bool sideways = target.width() < 0, headover = target.height() < 0;
@@ -263,12 +243,16 @@ public:
         if (steps.empty())
             width = metrics.horizontalAdvance(text);
 
-        const bool current = now.align & 1;
+        const bool current = now.align & AtPosition;
         painter.save();
         painter.translate(transform.map(current ? now.position : at));
         painter.rotate(-now.face.angle);
-        double x = (now.align & 6) == 6 ? -width / 2 : now.align & 2 ? -width : 0;
-        const double y = (now.align & 24) == 24 ? 0 : now.align & 8 ? -metrics.descent() : metrics.ascent();
+        double x = (now.align & AlignCentre) == AlignCentre ? -width / 2
+                   : now.align & AlignRight                 ? -width
+                                                            : 0;
+        const double y = (now.align & AlignBaseline) == AlignBaseline ? 0
+                         : now.align & AlignBottom                    ? -metrics.descent()
+                                                                      : metrics.ascent();
         if (now.opaque)
             painter.fillRect(QRectF(x, y - metrics.ascent(), width, metrics.height()), now.ground);
         painter.setFont(font);
@@ -346,16 +330,16 @@ private:
     static QPainter::CompositionMode ModeOf(quint32 operation)
     {
         switch (operation) {
-        case 0x8800C6:
+        case AndInto:
             return QPainter::RasterOp_SourceAndDestination;
-        case 0xEE0086:
+        case OrInto:
             return QPainter::RasterOp_SourceOrDestination;
-        case 0x660046:
-        case 0x550009:
+        case XorInto:
+        case InvertGround:
             return QPainter::RasterOp_SourceXorDestination;
-        case 0x330008:
+        case CopyInverted:
             return QPainter::RasterOp_NotSource;
-        case 0xBB0226:
+        case OrInverted:
             return QPainter::RasterOp_NotSourceOrDestination;
         default:
             return QPainter::CompositionMode_SourceOver;
@@ -449,8 +433,6 @@ QPainterPath RoundPath(const QRectF& box, double width, double height)
 
 // ---- Windows metafiles: 16-bit records, arguments in reverse order
 
-constexpr quint32 PlaceableKey = 0x9AC6CDD7;
-
 class TWmfPlayer
 {
 public:
@@ -459,11 +441,11 @@ public:
     std::optional<TBitmap> Play()
     {
         const bool placeable = all.Size(0) == PlaceableKey;
-        const qint64 start = placeable ? 22 : 0;
-        QRectF frame(QPointF(all.Word(6), all.Word(8)), QPointF(all.Word(10), all.Word(12)));
-        double scale = 96.0 / std::max(1, all.Word(14));
+        const qint64 start = placeable ? PlaceableSize : 0;
+        QRectF frame(QPointF(all.Short(6), all.Short(8)), QPointF(all.Short(10), all.Short(12)));
+        double scale = 96.0 / std::max(1, all.Short(14));
         if (!placeable) {
-            frame = OwnFrame(start + 18);
+            frame = OwnFrame(start + WmfHeaderSize);
             scale = 1;
         }
         frame = frame.normalized();
@@ -475,14 +457,14 @@ public:
         stage.now.windoworigin = frame.topLeft();
         stage.now.window = frame.size();
         stage.now.view = QSizeF(width, height);
-        if (!ForRecords(start + 18,
-                        [&](int function, const TBytes& record) { Record(stage, function, record); }))
+        if (!ForRecords(start + WmfHeaderSize,
+                        [&](Wmf function, const TByteReader& record) { Record(stage, function, record); }))
             return {};
         return stage.Finish();
     }
 
 private:
-    TBytes all;
+    TByteReader all;
     TObjects objects;
 
     template <class F> bool ForRecords(qint64 at, F play) const
@@ -491,10 +473,10 @@ private:
             const qint64 size = 2 * qint64(all.Size(at));
             if (size < 6 || at + size > all.Length())
                 return false;
-            const int function = all.Word(at + 4) & 0xFFFF;
-            if (function == 0)
+            const Wmf function = Wmf(all.Word(at + 4));
+            if (function == Wmf::End)
                 return true;
-            play(function, TBytes(all.Part(at + 6, size - 6)));
+            play(function, TByteReader(all.Part(at + 6, size - 6)));
             at += size;
         }
     }
@@ -503,122 +485,122 @@ private:
     {
         QPointF origin;
         QSizeF size;
-        ForRecords(at, [&](int function, const TBytes& record) {
-            if (function == 0x020B)
-                origin = {double(record.Word(2)), double(record.Word(0))};
-            if (function == 0x020C && size.isEmpty())
-                size = QSizeF(record.Word(2), record.Word(0));
+        ForRecords(at, [&](Wmf function, const TByteReader& record) {
+            if (function == Wmf::WindowOrigin)
+                origin = {double(record.Short(2)), double(record.Short(0))};
+            if (function == Wmf::WindowSize && size.isEmpty())
+                size = QSizeF(record.Short(2), record.Short(0));
         });
         return {origin, size};
     }
 
-    static QPolygonF Points(const TBytes& r, qint64 at, int count)
+    static QPolygonF Points(const TByteReader& r, qint64 at, int count)
     {
         QPolygonF points;
         for (int i = 0; i < count && at + 4 * i + 4 <= r.Length(); ++i)
-            points << QPointF(r.Word(at + 4 * i), r.Word(at + 4 * i + 2));
+            points << QPointF(r.Short(at + 4 * i), r.Short(at + 4 * i + 2));
         return points;
     }
 
-    void Record(TStage& stage, int function, const TBytes& r)
+    void Record(TStage& stage, Wmf function, const TByteReader& r)
     {
         auto& now = stage.now;
-        const auto point = [&](int place) { return QPointF(r.Word(2 * place + 2), r.Word(2 * place)); };
+        const auto point = [&](int place) { return QPointF(r.Short(2 * place + 2), r.Short(2 * place)); };
         const auto box = [&](int place) { return QRectF(point(place + 2), point(place)); };
         const auto picture = [&](int place) {
             return ImageFrom(r.Part(2 * place, r.Length() - 2 * place), {});
         };
         const auto rect = [&](int place) {
-            return QRectF(point(place + 2), QSizeF(r.Word(2 * place + 2), r.Word(2 * place)));
+            return QRectF(point(place + 2), QSizeF(r.Short(2 * place + 2), r.Short(2 * place)));
         };
         switch (function) {
-        case 0x001E:
+        case Wmf::Save:
             stage.Save();
             break;
-        case 0x0127:
-            stage.Restore(r.Word(0));
+        case Wmf::Restore:
+            stage.Restore(r.Short(0));
             break;
-        case 0x0201:
+        case Wmf::GroundColor:
             now.ground = ColorFrom(r.Size(0));
             break;
-        case 0x0209:
+        case Wmf::TextColor:
             now.textcolor = ColorFrom(r.Size(0));
             break;
-        case 0x0102:
-            now.opaque = r.Word(0) == 2;
+        case Wmf::GroundMode:
+            now.opaque = r.Short(0) == OpaqueGround;
             break;
-        case 0x0104:
-            stage.SetMode(r.Word(0));
+        case Wmf::PenMode:
+            stage.SetMode(r.Short(0));
             break;
-        case 0x0106:
-            now.fill = r.Word(0) == 2 ? Qt::WindingFill : Qt::OddEvenFill;
+        case Wmf::FillRule:
+            now.fill = r.Short(0) == WindingFill ? Qt::WindingFill : Qt::OddEvenFill;
             break;
-        case 0x012E:
-            now.align = r.Word(0);
+        case Wmf::TextAlign:
+            now.align = r.Short(0);
             break;
-        case 0x020B:
+        case Wmf::WindowOrigin:
             now.windoworigin = point(0);
             break;
-        case 0x020C:
-            now.window = QSizeF(r.Word(2), r.Word(0));
+        case Wmf::WindowSize:
+            now.window = QSizeF(r.Short(2), r.Short(0));
             break;
-        case 0x0214:
+        case Wmf::MoveTo:
             now.position = point(0);
             break;
-        case 0x0213:
+        case Wmf::LineTo:
             stage.LineTo(point(0));
             break;
-        case 0x0325:
-            stage.Lines(Points(r, 2, r.Word(0)), false);
+        case Wmf::Polyline:
+            stage.Lines(Points(r, 2, r.Short(0)), false);
             break;
-        case 0x0324:
-            stage.Lines(Points(r, 2, r.Word(0)), true);
+        case Wmf::Polygon:
+            stage.Lines(Points(r, 2, r.Short(0)), true);
             break;
-        case 0x0538: {
+        case Wmf::Polygons: {
             QPainterPath path;
-            qint64 at = 2 + 2 * qint64(std::max(0, r.Word(0)));
-            for (int i = 0; i < r.Word(0); ++i) {
-                path.addPolygon(Points(r, at, r.Word(2 + 2 * i)));
+            qint64 at = 2 + 2 * qint64(std::max(0, r.Short(0)));
+            for (int i = 0; i < r.Short(0); ++i) {
+                path.addPolygon(Points(r, at, r.Short(2 + 2 * i)));
                 path.closeSubpath();
-                at += 4 * qint64(std::max(0, r.Word(2 + 2 * i)));
+                at += 4 * qint64(std::max(0, r.Short(2 + 2 * i)));
             }
             stage.Draw(path);
             break;
         }
-        case 0x041B:
+        case Wmf::Rectangle:
             stage.Draw(BoxPath(box(0)));
             break;
-        case 0x0418:
+        case Wmf::Ellipse:
             stage.Draw(EllipsePath(box(0)));
             break;
-        case 0x061C:
-            stage.Draw(RoundPath(box(2), r.Word(2), r.Word(0)));
+        case Wmf::RoundRect:
+            stage.Draw(RoundPath(box(2), r.Short(2), r.Short(0)));
             break;
-        case 0x0817:
+        case Wmf::Arc:
             stage.Arc(box(4), point(2), point(0), TStage::arOpen);
             break;
-        case 0x0830:
+        case Wmf::Chord:
             stage.Arc(box(4), point(2), point(0), TStage::arChord);
             break;
-        case 0x081A:
+        case Wmf::Pie:
             stage.Arc(box(4), point(2), point(0), TStage::arPie);
             break;
-        case 0x041F:
+        case Wmf::Pixel:
             stage.SetPixel(point(2), ColorFrom(r.Size(0)));
             break;
-        case 0x0416:
+        case Wmf::ClipRect:
             stage.Clip(box(0));
             break;
-        case 0x0521: {
-            const int length = std::max(0, r.Word(0));
+        case Wmf::Text: {
+            const int length = std::max(0, r.Short(0));
             stage.Text(point(1 + (length + 1) / 2), FromAnsi(r.Part(2, length).toByteArray()), {});
             break;
         }
-        case 0x0A32: {
-            const int length = std::max(0, r.Word(4)), options = r.Word(6);
-            const int start = options & 6 ? 16 : 8;
-            if (options & 2)
-                stage.FillGround(QRectF(QPointF(r.Word(8), r.Word(10)), QPointF(r.Word(12), r.Word(14))));
+        case Wmf::SpacedText: {
+            const int length = std::max(0, r.Short(4)), options = r.Short(6);
+            const int start = options & (FilledBox | ClippedBox) ? 16 : 8;
+            if (options & FilledBox)
+                stage.FillGround(QRectF(QPointF(r.Short(8), r.Short(10)), QPointF(r.Short(12), r.Short(14))));
             // One step for each byte; a character of two bytes takes both.
             const QByteArray bytes = r.Part(start, length).toByteArray();
             const QString text = FromAnsi(bytes);
@@ -626,47 +608,49 @@ private:
             const qint64 widths = start + (length + 1) / 2 * 2;
             if (text.size() == bytes.size() && widths + 2 * length <= r.Length())
                 for (int i = 0; i < length; ++i)
-                    steps.push_back(r.Word(widths + 2 * i));
+                    steps.push_back(r.Short(widths + 2 * i));
             stage.Text(point(0), text, steps);
             break;
         }
-        case 0x02FA:
-            objects.Add(PenOf(r.Word(0), r.Word(2), r.Size(6)));
+        case Wmf::NewPen:
+            objects.Add(PenOf(r.Short(0), r.Short(2), r.Size(6)));
             break;
-        case 0x02FC:
-            objects.Add(BrushOf(r.Word(0), r.Size(2), r.Word(6)));
+        case Wmf::NewBrush:
+            objects.Add(BrushOf(r.Short(0), r.Size(2), r.Short(6)));
             break;
-        case 0x02FB: {
+        case Wmf::NewFont: {
             const QByteArray name = r.Part(18, std::min<qint64>(32, r.Length() - 18)).toByteArray();
-            objects.Add(FaceOf(FromAnsi(name.left(name.indexOf('\0'))), r.Word(0), r.Word(4), r.Word(8),
+            objects.Add(FaceOf(FromAnsi(name.left(name.indexOf('\0'))), r.Short(0), r.Short(4), r.Short(8),
                                r.Byte(10), r.Byte(11), r.Byte(12)));
             break;
         }
-        case 0x0142:
+        case Wmf::NewPictureBrush:
             objects.Add(QBrush(picture(2)));
             break;
-        case 0x00F7: // palettes and regions only take their place
-        case 0x01F9:
-        case 0x06FF:
-            objects.Add(QPen(Qt::NoPen));
+        case Wmf::NewPalette: // these only take their place
+        case Wmf::NewPatternBrush:
+        case Wmf::NewRegion:
+            objects.Add(TUnused());
             break;
-        case 0x012D:
-            stage.Select(objects.Get(r.Word(0) & 0xFFFF));
+        case Wmf::Select:
+            stage.Select(objects.Get(r.Word(0)));
             break;
-        case 0x01F0:
-            objects.Delete(r.Word(0) & 0xFFFF);
+        case Wmf::Delete:
+            objects.Delete(r.Word(0));
             break;
-        case 0x061D:
+        case Wmf::FillBox:
             stage.Blit(rect(2), {}, {}, r.Size(0));
             break;
-        case 0x0940:
-            stage.Blit(rect(4), picture(8), QRectF(point(2), QSizeF(r.Word(10), r.Word(8))), r.Size(0));
+        case Wmf::CopyPicture:
+            stage.Blit(rect(4), picture(8), QRectF(point(2), QSizeF(r.Short(10), r.Short(8))), r.Size(0));
             break;
-        case 0x0B41:
-            stage.Blit(rect(6), picture(10), QRectF(point(4), QSizeF(r.Word(6), r.Word(4))), r.Size(0));
+        case Wmf::StretchPicture:
+            stage.Blit(rect(6), picture(10), QRectF(point(4), QSizeF(r.Short(6), r.Short(4))), r.Size(0));
             break;
-        case 0x0F43:
-            stage.Blit(rect(7), picture(11), QRectF(point(5), QSizeF(r.Word(8), r.Word(6))), r.Size(0));
+        case Wmf::StretchBitmap:
+            stage.Blit(rect(7), picture(11), QRectF(point(5), QSizeF(r.Short(8), r.Short(6))), r.Size(0));
+            break;
+        default:
             break;
         }
     }
@@ -693,38 +677,42 @@ public:
         TStage stage(width, height);
         stage.device = QTransform::fromTranslate(-frame.x(), -frame.y());
         for (qint64 at = all.Size(4);;) {
-            const quint32 type = all.Size(at), size = all.Size(at + 4);
+            const Emf type = Emf(all.Size(at));
+            const quint32 size = all.Size(at + 4);
             if (size < 8 || at + size > all.Length())
                 return {};
-            if (type == 14)
+            if (type == Emf::End)
                 return stage.Finish();
-            Record(stage, type, TBytes(all.Part(at, size)));
+            Record(stage, type, TByteReader(all.Part(at, size)));
             at += size;
         }
     }
 
 private:
-    TBytes all;
+    TByteReader all;
     TObjects objects;
     QSizeF dots; // per millimetre
     bool stretched = false;
 
-    static QPointF PointAt(const TBytes& r, qint64 at) { return QPointF(r.Int(at), r.Int(at + 4)); }
-    static QRectF BoxAt(const TBytes& r, qint64 at) { return QRectF(PointAt(r, at), PointAt(r, at + 8)); }
-    static QPolygonF Points(const TBytes& r, qint64 at, quint32 count, bool small)
+    static QPointF PointAt(const TByteReader& r, qint64 at) { return QPointF(r.Int(at), r.Int(at + 4)); }
+    static QRectF BoxAt(const TByteReader& r, qint64 at)
+    {
+        return QRectF(PointAt(r, at), PointAt(r, at + 8));
+    }
+    static QPolygonF Points(const TByteReader& r, qint64 at, quint32 count, bool small)
     {
         QPolygonF points;
         for (quint32 i = 0; i < count && at + (small ? 4 : 8) <= r.Length(); ++i, at += small ? 4 : 8)
-            points << (small ? QPointF(r.Word(at), r.Word(at + 2)) : PointAt(r, at));
+            points << (small ? QPointF(r.Short(at), r.Short(at + 2)) : PointAt(r, at));
         return points;
     }
-    static QTransform MatrixAt(const TBytes& r, qint64 at)
+    static QTransform MatrixAt(const TByteReader& r, qint64 at)
     {
         return QTransform(r.Real(at), r.Real(at + 4), r.Real(at + 8), r.Real(at + 12), r.Real(at + 16),
                           r.Real(at + 20));
     }
     // A picture whose four places and lengths stand at `at`.
-    static QImage PictureAt(const TBytes& r, qint64 at, bool alpha = false)
+    static QImage PictureAt(const TByteReader& r, qint64 at, bool alpha = false)
     {
         const auto info = r.Part(r.Size(at), r.Size(at + 4)), bits = r.Part(r.Size(at + 8), r.Size(at + 12));
         return info.isEmpty() || bits.isEmpty() ? QImage() : ImageFrom(info, bits, alpha);
@@ -741,7 +729,7 @@ private:
         }
     }
 
-    void Poly(TStage& stage, const TBytes& r, bool small, bool closed)
+    void Poly(TStage& stage, const TByteReader& r, bool small, bool closed)
     {
         const quint32 parts = r.Size(24);
         qint64 at = 32 + 4 * qint64(parts);
@@ -756,14 +744,14 @@ private:
         stage.Draw(path, closed);
     }
 
-    void Text(TStage& stage, const TBytes& r, bool wide)
+    void Text(TStage& stage, const TByteReader& r, bool wide)
     {
         const quint32 length = r.Size(44), options = r.Size(52);
         const auto bytes = r.Part(r.Size(48), qint64(length) * (wide ? 2 : 1)).toByteArray();
         const QString text =
             wide ? QString::fromUtf16(reinterpret_cast<const char16_t*>(bytes.constData()), bytes.size() / 2)
                  : FromAnsi(bytes);
-        if (options & 2)
+        if (options & FilledBox)
             stage.FillGround(BoxAt(r, 56));
         std::vector<double> steps;
         const qint64 widths = r.Size(72);
@@ -773,10 +761,10 @@ private:
         stage.Text(PointAt(r, 36), text, steps);
     }
 
-    void Record(TStage& stage, quint32 type, const TBytes& r)
+    void Record(TStage& stage, Emf type, const TByteReader& r)
     {
         auto& now = stage.now;
-        const bool small = type >= 85 && type <= 91;
+        const bool small = type >= Emf::Curves16 && type <= Emf::Polygons16;
         const auto points = [&] { return Points(r, 28, r.Size(24), small); };
         const auto onward = [&] {
             QPolygonF all = points();
@@ -785,88 +773,88 @@ private:
             return all;
         };
         switch (type) {
-        case 2:
-        case 85:
+        case Emf::Curves:
+        case Emf::Curves16:
             stage.Curves(points());
             break;
-        case 3:
-        case 86:
+        case Emf::Polygon:
+        case Emf::Polygon16:
             stage.Lines(points(), true);
             break;
-        case 4:
-        case 87:
+        case Emf::Polyline:
+        case Emf::Polyline16:
             stage.Lines(points(), false);
             break;
-        case 5:
-        case 88:
+        case Emf::CurvesOnward:
+        case Emf::CurvesOnward16:
             stage.Curves(onward());
             break;
-        case 6:
-        case 89:
+        case Emf::LinesOnward:
+        case Emf::LinesOnward16:
             stage.Lines(onward(), false);
             break;
-        case 7:
-        case 90:
+        case Emf::Polylines:
+        case Emf::Polylines16:
             Poly(stage, r, small, false);
             break;
-        case 8:
-        case 91:
+        case Emf::Polygons:
+        case Emf::Polygons16:
             Poly(stage, r, small, true);
             break;
-        case 9:
+        case Emf::WindowSize:
             if (stretched)
                 now.window = QSizeF(r.Int(8), r.Int(12));
             break;
-        case 10:
+        case Emf::WindowOrigin:
             now.windoworigin = PointAt(r, 8);
             break;
-        case 11:
+        case Emf::ViewSize:
             if (stretched)
                 now.view = QSizeF(r.Int(8), r.Int(12));
             break;
-        case 12:
+        case Emf::ViewOrigin:
             now.vieworigin = PointAt(r, 8);
             break;
-        case 15:
+        case Emf::Pixel:
             stage.SetPixel(PointAt(r, 8), ColorFrom(r.Size(16)));
             break;
-        case 17:
+        case Emf::MapMode:
             SetMapMode(now, r.Int(8));
             break;
-        case 18:
-            now.opaque = r.Int(8) == 2;
+        case Emf::GroundMode:
+            now.opaque = r.Int(8) == OpaqueGround;
             break;
-        case 19:
-            now.fill = r.Int(8) == 2 ? Qt::WindingFill : Qt::OddEvenFill;
+        case Emf::FillRule:
+            now.fill = r.Int(8) == WindingFill ? Qt::WindingFill : Qt::OddEvenFill;
             break;
-        case 20:
+        case Emf::PenMode:
             stage.SetMode(r.Int(8));
             break;
-        case 22:
+        case Emf::TextAlign:
             now.align = r.Int(8);
             break;
-        case 24:
+        case Emf::TextColor:
             now.textcolor = ColorFrom(r.Size(8));
             break;
-        case 25:
+        case Emf::GroundColor:
             now.ground = ColorFrom(r.Size(8));
             break;
-        case 27:
+        case Emf::MoveTo:
             now.position = PointAt(r, 8);
             break;
-        case 30:
+        case Emf::ClipRect:
             stage.Clip(BoxAt(r, 8));
             break;
-        case 33:
+        case Emf::Save:
             stage.Save();
             break;
-        case 34:
+        case Emf::Restore:
             stage.Restore(r.Int(8));
             break;
-        case 35:
+        case Emf::SetWorld:
             now.world = MatrixAt(r, 8);
             break;
-        case 36: {
+        case Emf::ChangeWorld: {
             const QTransform matrix = MatrixAt(r, 8);
             const int how = r.Int(32);
             now.world = how == 1   ? QTransform()
@@ -875,86 +863,86 @@ private:
                                    : matrix;
             break;
         }
-        case 37:
+        case Emf::Select:
             SelectObject(stage, r.Size(8));
             break;
-        case 38:
+        case Emf::NewPen:
             objects.Put(r.Size(8), PenOf(r.Int(12), r.Int(16), r.Size(24)));
             break;
-        case 39:
+        case Emf::NewBrush:
             objects.Put(r.Size(8), BrushOf(r.Int(12), r.Size(16), r.Int(20)));
             break;
-        case 40:
+        case Emf::Delete:
             objects.Delete(r.Size(8));
             break;
-        case 42:
+        case Emf::Ellipse:
             stage.Draw(EllipsePath(BoxAt(r, 8)));
             break;
-        case 43:
+        case Emf::Rectangle:
             stage.Draw(BoxPath(BoxAt(r, 8)));
             break;
-        case 44:
+        case Emf::RoundRect:
             stage.Draw(RoundPath(BoxAt(r, 8), r.Int(24), r.Int(28)));
             break;
-        case 45:
+        case Emf::Arc:
             stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arOpen);
             break;
-        case 46:
+        case Emf::Chord:
             stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arChord);
             break;
-        case 47:
+        case Emf::Pie:
             stage.Arc(BoxAt(r, 8), PointAt(r, 24), PointAt(r, 32), TStage::arPie);
             break;
-        case 54:
+        case Emf::LineTo:
             stage.LineTo(PointAt(r, 8));
             break;
-        case 59:
+        case Emf::BeginPath:
             stage.BeginPath();
             break;
-        case 60:
+        case Emf::EndPath:
             stage.EndPath();
             break;
-        case 61:
+        case Emf::CloseFigure:
             stage.CloseFigure();
             break;
-        case 62:
+        case Emf::FillPath:
             stage.PaintPath(false, true);
             break;
-        case 63:
+        case Emf::PaintPath:
             stage.PaintPath(true, true);
             break;
-        case 64:
+        case Emf::StrokePath:
             stage.PaintPath(true, false);
             break;
-        case 67:
+        case Emf::ClipPath:
             stage.ClipToPath(r.Int(8));
             break;
-        case 75: {
+        case Emf::ClipRegion: {
             QPainterPath area;
             for (qint64 at = 48; at + 16 <= 16 + qint64(r.Size(8)) && at + 16 <= r.Length(); at += 16)
                 area.addRect(BoxAt(r, at));
             stage.ClipToPixels(area, r.Int(12));
             break;
         }
-        case 76: // the picture in its own size, stretched, with its alpha
-        case 77:
-        case 114: {
+        case Emf::CopyPicture:
+        case Emf::StretchPicture:
+        case Emf::BlendPicture: {
             const QRectF target(PointAt(r, 24), QSizeF(r.Int(32), r.Int(36)));
-            const QSizeF size = type == 76 ? target.size() : QSizeF(r.Int(100), r.Int(104));
+            const QSizeF size = type == Emf::CopyPicture ? target.size() : QSizeF(r.Int(100), r.Int(104));
             const quint32 blend = r.Size(40);
             const QRectF source(PointAt(r, 44), size);
-            if (type == 114)
-                stage.Blit(target, PictureAt(r, 84, blend >> 24 == 1), source, 0,
+            if (type == Emf::BlendPicture)
+                stage.Blit(target, PictureAt(r, 84, blend >> 24 == 1), source, CopyOver,
                            (blend >> 16 & 255) / 255.0);
             else
                 stage.Blit(target, PictureAt(r, 84), source, blend);
             break;
         }
-        case 81:
+        case Emf::StretchBitmap:
             stage.Blit(QRectF(PointAt(r, 24), QSizeF(r.Int(72), r.Int(76))), PictureAt(r, 48),
                        QRectF(PointAt(r, 32), QSizeF(r.Int(40), r.Int(44))), r.Size(68));
             break;
-        case 82: {
+        case Emf::NewFont: {
             const QByteArray name = r.Part(40, 64).toByteArray();
             QString family =
                 QString::fromUtf16(reinterpret_cast<const char16_t*>(name.constData()), name.size() / 2);
@@ -963,14 +951,16 @@ private:
                         FaceOf(family, r.Int(12), r.Int(20), r.Int(28), r.Byte(32), r.Byte(33), r.Byte(34)));
             break;
         }
-        case 83:
+        case Emf::AnsiText:
             Text(stage, r, false);
             break;
-        case 84:
+        case Emf::WideText:
             Text(stage, r, true);
             break;
-        case 95:
+        case Emf::NewStyledPen:
             objects.Put(r.Size(8), PenOf(r.Int(28), r.Int(32), r.Size(40)));
+            break;
+        default:
             break;
         }
     }
@@ -996,16 +986,18 @@ private:
 
 bool IsWmf(QByteArrayView file)
 {
-    const TBytes bytes(file);
+    const TByteReader bytes(file);
+    const int place = bytes.Word(0), version = bytes.Word(4); // in memory or on a disk
     return bytes.Size(0) == PlaceableKey ||
-           (bytes.Size(0) == 0x00090001 && (bytes.Word(4) & 0xFEFF) == 0x0200) ||
-           (bytes.Size(0) == 0x00090001 && bytes.Word(4) == 0x0300);
+           ((place == 1 || place == 2) && 2 * bytes.Word(2) == WmfHeaderSize &&
+            (version == 0x100 || version == 0x300));
 }
 
 bool IsEmf(QByteArrayView file)
 {
-    const TBytes bytes(file);
-    return bytes.Size(0) == 1 && bytes.Size(40) == 0x464D4520 && bytes.Size(4) >= 88;
+    const TByteReader bytes(file);
+    return Emf(bytes.Size(0)) == Emf::Header && bytes.Size(40) == EmfSignature &&
+           bytes.Size(4) >= EmfHeaderSize;
 }
 
 std::optional<TBitmap> ReadMetafile(QByteArrayView file)

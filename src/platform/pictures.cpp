@@ -94,15 +94,34 @@ int OrientationOf(QImageIOHandler::Transformations turn)
     }
 }
 
+qint64 PixelsOf(QImageReader& reader)
+{
+    const QSize size = reader.size();
+    return size.isEmpty() ? 0 : qint64(size.width()) * size.height();
+}
+
+// The file cannot hold as many pixels as it claims.
+bool Absurd(QImageReader& reader, qint64 filesize)
+{
+    constexpr int PixelsPerByte = 1032 * 8; // the best packing, of single bits
+    constexpr qint64 Page = 1 << 26;        // a white fax takes a bit for each row
+    const qint64 pixels = PixelsOf(reader);
+    if (reader.format() == "tiff" && reader.imageFormat() == QImage::Format_Mono && pixels <= Page)
+        return false;
+    return (reader.format() == "png" || reader.format() == "tiff") && pixels / PixelsPerByte > filesize;
+}
+
 // An icon file holds one picture in several sizes.
 int LargestOf(QImageReader& reader)
 {
     int largest = 0;
     qint64 most = 0;
     for (int i = 0; i < reader.imageCount() && reader.jumpToImage(i); ++i) {
-        const QSize size = reader.size();
-        if (qint64(size.width()) * size.height() > most) {
-            most = qint64(size.width()) * size.height();
+        const qint64 pixels = PixelsOf(reader);
+        if (pixels == 0) // the list is longer than the file
+            break;
+        if (pixels > most) {
+            most = pixels;
             largest = i;
         }
     }
@@ -122,17 +141,14 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
     if (!reader.canRead() || format.startsWith("svg"))
         return {};
     const int count = std::max(reader.imageCount(), 1); // a TIFF file counts before its size is read only
-    // A packed byte gives 1032 others at the most, each of up to 8 pixels.
-    const QSize size = reader.size();
-    if (format == "png" && qint64(size.width()) * size.height() / 8256 > content.size())
-        return {};
-
     TPictureFile file{.Bitmap = {}, .Format = format, .FrameCount = count};
     for (; frame > 0 && reader.supportsAnimation(); --frame)
         reader.read(); // each frame builds on the one before
     if (format == "ico")
         frame = LargestOf(reader);
     if ((frame > 0 || format == "ico") && !reader.jumpToImage(frame))
+        return {};
+    if (Absurd(reader, content.size()))
         return {};
     file.Orientation = OrientationOf(reader.transformation());
     const QImage image = reader.read();
@@ -181,18 +197,6 @@ std::optional<TPictureFile> Read(QByteArray content, const QString& suffix, int 
             return TPictureFile{.Bitmap = std::move(*picture), .Format = "tga"};
     return FromOtherFormat(content, frame);
 }
-
-// A quarter turn clockwise.
-template <class T> TBitmap Turned(const TBitmap& bitmap)
-{
-    TBitmap turned = TBitmap::Raw(bitmap.Height(), bitmap.Width(), bitmap.Bits());
-    for (int y = 0; y < turned.Height(); ++y) {
-        T* const row = reinterpret_cast<T*>(turned.Row(y));
-        for (int x = 0; x < turned.Width(); ++x)
-            row[x] = reinterpret_cast<const T*>(bitmap.Row(bitmap.Height() - 1 - x))[y];
-    }
-    return turned;
-}
 }
 
 std::optional<TPictureFile> ReadPicture(const QString& path, int frame)
@@ -223,11 +227,11 @@ std::optional<TGIFImage> ReadGifFile(const QString& path)
 TBitmap Upright(TBitmap bitmap, int orientation)
 {
     const int turns = orientation == 6 ? 1 : orientation == 3 ? 2 : orientation == 8 ? 3 : 0;
-    if (turns > 0 && bitmap.Bits() < 24)
+    if (turns == 0)
+        return bitmap;
+    if (bitmap.Bits() < 24)
         bitmap.SetBits(24);
-    for (int i = 0; i < turns; ++i)
-        bitmap = bitmap.Bits() == 24 ? Turned<TPixel>(bitmap) : Turned<TPixel32>(bitmap);
-    return bitmap;
+    return bitmap.Turned(turns);
 }
 
 TBitmap OnWhite(TBitmap bitmap)

@@ -15,7 +15,7 @@ struct TPictureFile
     TBitmap Bitmap;       // as stored, not turned. 32 bits: straight alpha; else the file has none
     QByteArray Format;    // "bmp", "jpg", "gif", "wmf", "emf", "png", "tiff", ...
     bool Indexed = false; // stored with a palette of up to 256 colours
-    int Dpi = 0;          // 0 when the file names none
+    int Dpi = 0;          // when the file names none: 0 or the screen's
     int Orientation = 1;  // by EXIF, 1 to 8
     int FrameCount = 1;
     QByteArray App1 = {}; // a JPEG's camera data: see exif.h

@@ -1,17 +1,16 @@
 #include "platform/rex.h"
 
 #include "platform/bmp.h"
+#include "platform/bytes.h"
 #include "platform/files.h"
 #include "platform/jpeg.h"
 
 #include <QFile>
-#include <QtEndian>
-
-#include <cstring>
 
 namespace
 {
 constexpr int HeaderSize = 40;
+constexpr QByteArrayView Signature("XR\0\1", 4); // with the version, 256
 enum TKind : quint8
 {
     pkBmp,
@@ -23,7 +22,7 @@ enum TKind : quint8
 struct TPart
 {
     bool present;
-    quint8 kind;
+    int kind;
     qint64 offset, size;
 };
 
@@ -36,14 +35,13 @@ public:
     {
         if (!file.open(QIODevice::ReadOnly))
             return;
-        char header[HeaderSize];
-        if (file.read(header, HeaderSize) != HeaderSize || std::memcmp(header, "XR\0\1", 4) != 0)
+        const QByteArray bytes = file.read(HeaderSize);
+        if (bytes.size() != HeaderSize || !bytes.startsWith(Signature))
             return;
-        const auto byte = [&](int at) { return quint8(header[at]); };
-        const auto number = [&](int at) { return qint64(qFromLittleEndian<quint32>(header + at)); };
-        preview = {byte(4) != 0, byte(5), HeaderSize, number(8)};
-        picture = {true, byte(13), number(16), number(20)};
-        alpha = {byte(12) != 0, byte(14), number(24), number(28)};
+        const TByteReader header(bytes);
+        preview = {header.Byte(4) != 0, header.Byte(5), HeaderSize, header.Size(8)};
+        picture = {true, header.Byte(13), header.Size(16), header.Size(20)};
+        alpha = {header.Byte(12) != 0, header.Byte(14), header.Size(24), header.Size(28)};
     }
 
     QByteArray Bytes(const TPart& part)
@@ -135,19 +133,11 @@ QByteArray WriteRex(const TBitmap& picture, const TBitmap& preview)
                 plane.Row(y)[x] = picture.Pixels32(y)[x].a;
         alpha = GifOf(plane);
     }
-    QByteArray header(HeaderSize, '\0');
-    const auto put = [&](int at, auto value) { qToLittleEndian(value, header.data() + at); };
-    header.replace(0, 2, "XR");
-    put(2, quint16(256));
-    header[4] = 1;
-    header[5] = pkJpeg;
-    put(8, quint32(small.size()));
-    header[12] = !alpha.isEmpty();
-    header[13] = indexed ? pkGif : pkJpeg;
-    header[14] = pkGif;
-    put(16, quint32(HeaderSize + small.size()));
-    put(20, quint32(image.size()));
-    put(24, quint32(HeaderSize + small.size() + image.size()));
-    put(28, quint32(alpha.size()));
+    const qint64 start = HeaderSize + small.size();
+    QByteArray header = Signature.toByteArray();
+    PutNumbers<quint8>(header, {true, pkJpeg, 0, 0});
+    PutNumbers<quint32>(header, {small.size()});
+    PutNumbers<quint8>(header, {!alpha.isEmpty(), indexed ? pkGif : pkJpeg, pkGif, 0});
+    PutNumbers<quint32>(header, {start, image.size(), start + image.size(), alpha.size(), 0, 0});
     return header + small + image + alpha;
 }

@@ -18,6 +18,11 @@ QString StoreFolder()
     return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/kvimage/";
 }
 
+QString NameOf(TRoot root)
+{
+    return root == TRoot::User ? "user" : root == TRoot::Classes ? "classes" : "machine";
+}
+
 QJsonObject ReadStore()
 {
     QFile file(StoreFolder() + "settings.json");
@@ -27,7 +32,7 @@ QJsonObject ReadStore()
 // Changes the keys of one root. Two programs may do so at the same time.
 void ChangeStore(TRoot root, const std::function<void(QJsonObject& keys)>& change)
 {
-    const QString folder = StoreFolder(), name = QString::number(int(root));
+    const QString folder = StoreFolder(), name = NameOf(root);
     QDir().mkpath(folder);
     QLockFile lock(folder + "settings.lock");
     if (!lock.tryLock(5000))
@@ -46,6 +51,16 @@ QString PlainKey(const QString& key)
     return key.split('\\', Qt::SkipEmptyParts).join('\\');
 }
 
+// Changes the values of one key, which is made when it is missing.
+void ChangeKey(TRoot root, const QString& key, const std::function<void(QJsonObject& values)>& change)
+{
+    ChangeStore(root, [&](QJsonObject& keys) {
+        QJsonObject values = keys[PlainKey(key)].toObject();
+        change(values);
+        keys[PlainKey(key)] = values;
+    });
+}
+
 QString SectionKey(const QString& section)
 {
     return "Software\\Korvane图像处理系统\\" + section;
@@ -54,7 +69,7 @@ QString SectionKey(const QString& section)
 
 std::optional<QString> ReadSetting(TRoot root, const QString& key, const QString& name)
 {
-    const QJsonValue value = ReadStore()[QString::number(int(root))][PlainKey(key)][name];
+    const QJsonValue value = ReadStore()[NameOf(root)][PlainKey(key)][name];
     if (value.isUndefined())
         return {};
     if (!value.isString())
@@ -64,20 +79,12 @@ std::optional<QString> ReadSetting(TRoot root, const QString& key, const QString
 
 void WriteSetting(TRoot root, const QString& key, const QString& name, const QString& value)
 {
-    ChangeStore(root, [&](QJsonObject& keys) {
-        QJsonObject values = keys[PlainKey(key)].toObject();
-        values[name] = value;
-        keys[PlainKey(key)] = values;
-    });
+    ChangeKey(root, key, [&](QJsonObject& values) { values[name] = value; });
 }
 
 void DeleteSetting(TRoot root, const QString& key, const QString& name)
 {
-    ChangeStore(root, [&](QJsonObject& keys) {
-        QJsonObject values = keys[PlainKey(key)].toObject();
-        values.remove(name);
-        keys[PlainKey(key)] = values;
-    });
+    ChangeKey(root, key, [&](QJsonObject& values) { values.remove(name); });
 }
 
 void DeleteSettingsKey(TRoot root, const QString& key)
@@ -113,11 +120,9 @@ void RegWriteInt(const QString& section, const QString& name, int value)
 
 void RegWriteValues(const QString& section, const QMap<QString, QString>& values)
 {
-    ChangeStore(TRoot::User, [&, key = PlainKey(SectionKey(section))](QJsonObject& keys) {
-        QJsonObject stored = keys[key].toObject();
+    ChangeKey(TRoot::User, SectionKey(section), [&](QJsonObject& stored) {
         for (auto value = values.begin(); value != values.end(); ++value)
             stored[value.key()] = value.value();
-        keys[key] = stored;
     });
 }
 

@@ -138,7 +138,7 @@ QString DecodeText(const QByteArray& bytes)
 {
     if (const auto marked = QStringConverter::encodingForData(bytes))
         return QStringDecoder(*marked)(bytes);
-    QStringDecoder utf8(QStringConverter::Utf8);
+    QStringDecoder utf8(QStringConverter::Utf8, QStringConverter::Flag::Stateless); // no open end
     const QString text = utf8(bytes);
     return utf8.hasError() ? FromAnsi(bytes) : text;
 }

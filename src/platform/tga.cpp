@@ -1,18 +1,10 @@
 #include "platform/tga.h"
 
+#include "platform/bytes.h"
+
 namespace
 {
 constexpr int HeaderSize = 18;
-
-int Byte(QByteArrayView file, qsizetype at)
-{
-    return uint8_t(file[at]);
-}
-
-int Word(QByteArrayView file, qsizetype at)
-{
-    return Byte(file, at) | Byte(file, at + 1) << 8;
-}
 
 // A colour of 15, 16, 24 or 32 bits.
 TPixel32 ColorAt(QByteArrayView data, qsizetype at, int depth)
@@ -20,7 +12,7 @@ TPixel32 ColorAt(QByteArrayView data, qsizetype at, int depth)
     if (depth > 16)
         return {uint8_t(data[at]), uint8_t(data[at + 1]), uint8_t(data[at + 2]),
                 uint8_t(depth == 32 ? data[at + 3] : 255)};
-    const int value = Word(data, at);
+    const int value = TByteReader(data).Word(at);
     const auto channel = [&](int shift) { return uint8_t((value >> shift & 31) * 255 / 31); };
     return {channel(0), channel(5), channel(10), 255};
 }
@@ -35,8 +27,8 @@ std::optional<QByteArray> Unpacked(QByteArrayView data, qint64 size, int pixelby
     while (pixels.size() < size) {
         if (data.isEmpty())
             return {};
-        const int count = (Byte(data, 0) & 127) + 1;
-        const bool repeated = Byte(data, 0) & 128;
+        const int count = (uint8_t(data[0]) & 127) + 1;
+        const bool repeated = uint8_t(data[0]) & 128;
         const qsizetype used = repeated ? pixelbytes : count * pixelbytes;
         if (data.size() <= used)
             return {};
@@ -58,18 +50,18 @@ std::optional<TBitmap> ReadTga(QByteArrayView file)
     };
     if (file.size() <= HeaderSize)
         return {};
-    const int kind = Byte(file, 2) & 7, depth = Byte(file, 16), bytes = (depth + 7) / 8,
-              flags = Byte(file, 17);
-    const bool packed = Byte(file, 2) & 8, fromright = flags & 16, fromtop = flags & 32;
-    const int width = Word(file, 12), height = Word(file, 14);
-    const int first = Word(file, 3), colors = Byte(file, 1) ? Word(file, 5) : 0, colordepth = Byte(file, 7);
+    const TByteReader head(file);
+    const int kind = head.Byte(2) & 7, depth = head.Byte(16), bytes = (depth + 7) / 8, flags = head.Byte(17);
+    const bool packed = head.Byte(2) & 8, fromright = flags & 16, fromtop = flags & 32;
+    const int width = head.Word(12), height = head.Word(14);
+    const int first = head.Word(3), colors = head.Byte(1) ? head.Word(5) : 0, colordepth = head.Byte(7);
     const auto iscolor = [](int bits) { return bits == 15 || bits == 16 || bits == 24 || bits == 32; };
-    if (width == 0 || height == 0 || Byte(file, 2) > 11 || (colors > 0 && !iscolor(colordepth)) ||
+    if (width == 0 || height == 0 || head.Byte(2) > 11 || (colors > 0 && !iscolor(colordepth)) ||
         !(kind == Colors ? iscolor(depth) : (kind == Greys || (kind == Indexed && colors > 0)) && depth == 8))
         return {};
 
     const int colorbytes = (colordepth + 7) / 8;
-    const qint64 palette = HeaderSize + Byte(file, 0), start = palette + qint64(colors) * colorbytes;
+    const qint64 palette = HeaderSize + head.Byte(0), start = palette + qint64(colors) * colorbytes;
     const qint64 size = qint64(width) * height * bytes;
     if (start >= file.size())
         return {};
@@ -85,7 +77,7 @@ std::optional<TBitmap> ReadTga(QByteArrayView file)
     const auto pixelat = [&](qint64 at) -> TPixel32 {
         if (kind == Colors)
             return ColorAt(data, at, depth);
-        const int value = Byte(data, at);
+        const int value = uint8_t(data[at]);
         if (kind == Greys)
             return {uint8_t(value), uint8_t(value), uint8_t(value), 255};
         const int entry = value - first;

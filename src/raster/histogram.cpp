@@ -8,7 +8,7 @@ namespace
 template <class T, class F> void Count(const TBitmap& bmp, TZFTRcd& zftrcd, F level)
 {
     for (int y = 0; y < bmp.Height(); ++y) {
-        const T* const row = reinterpret_cast<const T*>(bmp.Row(y));
+        const T* const row = bmp.RowAs<T>(y);
         for (int x = 0; x < bmp.Width(); ++x)
             ++zftrcd.Cnt[level(row[x])];
     }

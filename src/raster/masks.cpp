@@ -6,6 +6,7 @@
 #include "raster/target.h"
 
 #include <cstring>
+#include <new>
 
 namespace
 {
@@ -95,7 +96,7 @@ KV_FAST void ShearedRun(const uint8_t* __restrict here, const uint8_t* __restric
 
 bool Shear(const TBitmap& Source, TBitmap& Target, int bits, const TColor* background, int HValue, int VValue,
            int threads)
-{
+try {
     if (Source.Bits() != bits)
         return false;
     const int W = Source.Width(), H = Source.Height(), channels = bits / 8;
@@ -113,8 +114,8 @@ bool Shear(const TBitmap& Source, TBitmap& Target, int bits, const TColor* backg
         const auto [ox, fx] = rows[i];
         const double fy = columns[k].part;
         const int sx = k - ox, outside = bits == 8 ? BackgroundTerms(sx, sy, W, H) : 0;
-        const uint8_t *const here = Source.Row(std::min(sy, H - 1)), *const above =
-                                                                         Source.Row(std::max(0, sy - 1));
+        const uint8_t* const here = Source.Row(std::min(sy, H - 1));
+        const uint8_t* const above = Source.Row(std::max(0, sy - 1));
         const int x = std::min(sx, W - 1) * channels, left = std::max(0, sx - 1) * channels;
         for (int c = 0; c < channels; ++c) {
             const auto term = [&](int number, uint8_t pixel) { return outside >> number & 1 ? grey : pixel; };
@@ -148,6 +149,8 @@ bool Shear(const TBitmap& Source, TBitmap& Target, int bits, const TColor* backg
         }
     });
     return true;
+} catch (const std::bad_alloc&) {
+    return false;
 }
 
 void MakeMask(TBitmap& Bitmap)

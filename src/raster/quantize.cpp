@@ -14,9 +14,9 @@ struct TCell
     std::array<uint32_t, 16> Red{}, Green{}, Blue{}; // how often each low nibble occurs
 };
 
-int CellOf(TPixel pixel)
+int PackColor444(int red, int green, int blue)
 {
-    return pixel.b / 16 * 256 + pixel.g / 16 * 16 + pixel.r / 16;
+    return red | green << 4 | blue << 8;
 }
 
 std::vector<TCell> CountCells(const TBitmap& bmp)
@@ -25,7 +25,7 @@ std::vector<TCell> CountCells(const TBitmap& bmp)
     for (int y = 0; y < bmp.Height(); ++y) {
         for (int x = 0; x < bmp.Width(); ++x) {
             const TPixel pixel = bmp.Pixel(x, y);
-            TCell& cell = cells[CellOf(pixel)];
+            TCell& cell = cells[PackColor444(pixel.r / 16, pixel.g / 16, pixel.b / 16)];
             ++cell.Count;
             ++cell.Red[pixel.r % 16];
             ++cell.Green[pixel.g % 16];

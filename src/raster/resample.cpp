@@ -13,11 +13,8 @@
 namespace
 {
 // Builds the target aside; a target that had the depth before keeps its palette.
-template <class F>
-bool Build(const TBitmap& source, TBitmap& target, int bits, int width, int height, F&& fill)
+template <class F> bool Build(TBitmap& target, int bits, int width, int height, F&& fill)
 {
-    if (source.Empty() || source.Bits() != bits)
-        return false;
     try {
         TBitmap result = TBitmap::Raw(width, height, bits);
         if (bits == 8 && target.Bits() == 8 && target.HasOwnPalette())
@@ -29,6 +26,13 @@ bool Build(const TBitmap& source, TBitmap& target, int bits, int width, int heig
     } catch (const std::bad_alloc&) {
         return false;
     }
+}
+
+// From a source of the same depth.
+template <class F>
+bool Build(const TBitmap& source, TBitmap& target, int bits, int width, int height, F&& fill)
+{
+    return !source.Empty() && source.Bits() == bits && Build(target, bits, width, height, fill);
 }
 
 // Single rows and columns are stretched, an equal size is copied, the rest is interpolated.
@@ -82,11 +86,11 @@ void BilinearRow(const uint8_t* upper, const uint8_t* lower, double dy, const st
     }
 }
 
-template <int Channels>
-void Bilinear(const TBitmap& source, TBitmap& target, const TWork& work = {}, int done = 1)
+template <int Channels> void Bilinear(const TBitmap& source, TBitmap& target, TWork work = {}, int done = 1)
 {
     const auto columns = BilinearPlaces(source.Width(), target.Width());
     const auto rows = BilinearPlaces(source.Height(), target.Height());
+    work.Threads = 1; // it stays on the calling thread, and so it can tell how far it is
     const TRowProgress progress(work, Exceeds(source, 1'920'000) || Exceeds(target, 1'920'000),
                                 target.Height(), 1, done);
     for (int y = 0; y < target.Height(); ++y) {
@@ -291,12 +295,12 @@ KV_FAST void AddSamples(const std::array<const Sample*, 4>& lines, const std::ar
 }
 
 // Rounds sum / area without the division. The quotient of two floats is a half or lies at least 2^-25 beside
-// it, so that multiples of 2^-30 tell the two apart.
+// it, so that multiples of 2^-30 tell the two apart. A sum of very many samples drifts, also beyond 255.
 KV_FAST void Means(const float* __restrict sums, float area, int count, uint8_t* __restrict result)
 {
     const double factor = 1 / double(area), grid = 3 << 21;
     for (int x = 0; x < count; ++x)
-        result[x] = RoundInRange(sums[x] * factor + grid - grid);
+        result[x] = std::min(RoundInRange(sums[x] * factor + grid - grid), 255);
 }
 
 // Fills a target row from the lines that line(y) gives for source rows: one run of samples after the other
@@ -399,10 +403,9 @@ bool qzZoomBmp8(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TW
 
 bool WinZoomBmp8Bit(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh)
 {
-    return Build(srcbmp, dstbmp, 8, Nw, Nh, [&](TBitmap& result) {
-        TBitmap colors = srcbmp, stretched = TBitmap::Raw(Nw, Nh);
-        colors.SetBits(24);
-        StretchHalfTone(stretched, stretched.Box(), colors, colors.Box());
+    return !srcbmp.Empty() && Build(dstbmp, 8, Nw, Nh, [&](TBitmap& result) {
+        TBitmap stretched = TBitmap::Raw(Nw, Nh);
+        StretchHalfTone(stretched, stretched.Box(), srcbmp, srcbmp.Box());
         for (int y = 0; y < Nh; ++y)
             std::transform(stretched.Pixels(y), stretched.Pixels(y) + Nw, result.Row(y),
                            [](TPixel pixel) { return (pixel.b + pixel.g + pixel.r) / 3; });

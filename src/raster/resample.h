@@ -11,7 +11,7 @@ bool qzZoomBmp8(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TW
 bool qzReduceBmp(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh);
 bool qzReduceBmp8(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh);
 
-// The system's half-tone stretch, for grey planes.
+// The system's half-tone stretch of a source of any depth, in greys.
 bool WinZoomBmp8Bit(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh);
 
 // High quality, in bands of rows on work.Threads threads.

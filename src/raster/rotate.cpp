@@ -37,47 +37,15 @@ TSize TurnedSize(int width, int height, const TAngle& angle)
     return {HalfUp(width * cosine + height * sine), HalfUp(width * sine + height * cosine)};
 }
 
-template <class Pixel> void QuarterTurns(const TBitmap& source, TBitmap& target, int quarters)
-{
-    const int right = source.Width() - 1, bottom = source.Height() - 1;
-    constexpr int Tile = 32;
-    for (int top = 0; top <= bottom; top += Tile) {
-        for (int left = 0; left <= right; left += Tile) {
-            for (int y = top; y <= std::min(top + Tile - 1, bottom); ++y) {
-                const Pixel* const row = reinterpret_cast<const Pixel*>(source.Row(y));
-                for (int x = left; x <= std::min(left + Tile - 1, right); ++x) {
-                    const TPoint to = quarters == 1   ? TPoint{bottom - y, x}
-                                      : quarters == 2 ? TPoint{right - x, bottom - y}
-                                                      : TPoint{y, right - x};
-                    reinterpret_cast<Pixel*>(target.Row(to.y))[to.x] = row[x];
-                }
-            }
-        }
-    }
-}
-
 // Quarters is 1 to 3.
 bool Turn(const TBitmap& source, TBitmap& target, int quarters)
-{
-    if (source.Empty())
+try {
+    if (source.Empty() || (source.Bits() != 8 && source.Bits() < 24))
         return false;
-    try {
-        const bool flat = quarters == 2;
-        TBitmap result = TBitmap::Raw(flat ? source.Width() : source.Height(),
-                                      flat ? source.Height() : source.Width(), source.Bits());
-        if (source.Bits() == 8)
-            QuarterTurns<uint8_t>(source, result, quarters);
-        else if (source.Bits() == 24)
-            QuarterTurns<TPixel>(source, result, quarters);
-        else if (source.Bits() == 32)
-            QuarterTurns<TPixel32>(source, result, quarters);
-        else
-            return false;
-        target = std::move(result);
-        return true;
-    } catch (const std::bad_alloc&) {
-        return false;
-    }
+    target = source.Turned(quarters);
+    return true;
+} catch (const std::bad_alloc&) {
+    return false;
 }
 
 // Where the pixels of the turned picture come from: the quarter turns are exact, the rest is turned
@@ -198,7 +166,7 @@ bool Rotate(const TBitmap& source, TBitmap& target, const TAngle& angle, TColor 
         const TRowProgress progress(
             work, int64_t(size.width) * size.height > (Channels == 4 ? 1'920'000 : 3'840'000), size.height,
             Channels == 4 ? 1 : 10);
-        RunBands(size.height, work.Threads, [&](int first, int last) {
+        RunStrips(size.height, 32, work.Threads, [&](int first, int last) {
             for (int y = first; y < last; ++y) {
                 RotateRow<Channels>(source, inverse, y, size.width, result.Row(y));
                 progress.Row(y);

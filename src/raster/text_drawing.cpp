@@ -3,6 +3,7 @@
 #include "platform/fonts.h"
 #include "platform/numbers.h"
 
+#include <new>
 #include <numbers>
 
 TPoint ArcPoint(int CX, int CY, double Angle, int RX, int RY)
@@ -27,7 +28,7 @@ int TextCharCount(const QString& Text)
 
 bool DrawTextOnArc(TCanvas& Canvas, const QString& Text, int CX, int CY, int Radius, int Spacing,
                    double StartAngle, bool Reverse)
-{
+try {
     constexpr double pi = std::numbers::pi;
     const auto width = [&](const QString& text) { return Canvas.TextExtent(text).width; };
     double arc = Radius * (2 * pi) / 360; // pixels for one degree
@@ -62,6 +63,8 @@ bool DrawTextOnArc(TCanvas& Canvas, const QString& Text, int CX, int CY, int Rad
         TextOutAngle(360 - (middle - flip), Canvas, corner.x, corner.y, letter);
     }
     return true;
+} catch (const std::bad_alloc&) {
+    return false;
 }
 
 QString GetValidFontName(const QString& Name)

@@ -53,6 +53,13 @@ TEST(Link, CarriesMessagesMacrosAndTheMailbox)
     EXPECT_EQ(SendCustomMessage(window, 100, 200), 0);
 }
 
+TEST(Link, KeepsAProgramThatIsTooBusyToAccept)
+{
+    const TLink link({"TForm1", "", "runs"}, {});
+    for (int call = 0; call < 200; ++call)
+        ASSERT_TRUE(MarkerExists("runs")) << call;
+}
+
 TEST(Link, ForgetsAProgramThatEndedWithoutACall)
 {
     const QString record = GetTempDir() + "link/999999999.window";

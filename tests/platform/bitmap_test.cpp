@@ -1,5 +1,6 @@
 #include "platform/bitmap.h"
 #include "platform/numbers.h"
+#include "platform/palette.h"
 #include "platform/threads.h"
 #include "support/golden.h"
 
@@ -39,6 +40,19 @@ TEST(Bitmap, KeepsThePictureWhenItsFormatOrSizeChanges)
     EXPECT_EQ(bitmap.Pixels32(0)[0].a, 0);
 }
 
+TEST(Bitmap, TakesTheNearestEntryOfItsPalette)
+{
+    const TBitmap noise = PictureOf("N(67,50,3)").colors;
+    for (const int bits : {1, 4, 8}) {
+        TBitmap few = noise;
+        few.SetBits(bits);
+        const TPalette& palette = few.Palette();
+        for (int y = 0; y < noise.Height(); ++y)
+            for (int x = 0; x < noise.Width(); ++x)
+                ASSERT_EQ(few.Color(x, y), palette[NearestEntry(palette, 1 << bits, noise.Color(x, y))]);
+    }
+}
+
 TEST(Bitmap, PlanesCarryTheGreyPalette)
 {
     TBitmap colored(2, 1, 8);
@@ -46,6 +60,7 @@ TEST(Bitmap, PlanesCarryTheGreyPalette)
     palette[7] = ColorOf(1, 2, 3);
     colored.SetPalette(palette);
     colored.Fill(7);
+    EXPECT_EQ(colored.View().pixel(0, 0), qRgb(1, 2, 3));
     const TkvBitmapEx plane = colored;
     EXPECT_EQ(plane.Color(0, 0), ColorOf(7, 7, 7));
     colored.SetBits(24);

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include <QDateTime>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -65,6 +66,19 @@ TEST(Files, AreFoundInAnyLetterCaseAndListedByName)
     EXPECT_THAT(GetFileList(folder.path() + "\\mask\\*.bmp"),
                 ElementsAre("100.bmp", "8.bmp", "A.bmp", "b.BMP"));
     EXPECT_THAT(GetFileList(folder.path() + "/mask/*.*", QDir::Dirs), ElementsAre("Soft"));
+}
+
+TEST(Files, TellTheirFacts)
+{
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("A.bmp"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.resize(5));
+    ASSERT_TRUE(file.setFileTime(QDateTime({2001, 2, 3}, {4, 5, 7}), QFile::FileModificationTime));
+    EXPECT_EQ(FileSizeOf(folder.path() + "\\a.bmp"), 5);
+    EXPECT_EQ(FileSizeOf(folder.path()), 0);
+    EXPECT_EQ(FileTimeOf(file.fileName()), 0x2A4320A3);
+    EXPECT_GT(DiskFreeOf(folder.path()), 0);
+    EXPECT_EQ(DiskFreeOf("/no/such/disk"), -1);
 }
 
 TEST(Files, AreReplacedOnlyWhenComplete)

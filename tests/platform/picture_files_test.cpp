@@ -1,4 +1,5 @@
 #include "platform/bmp.h"
+#include "platform/bytes.h"
 #include "platform/exif.h"
 #include "platform/gif.h"
 #include "platform/ico.h"
@@ -18,6 +19,8 @@
 #include <QtEndian>
 
 #include <map>
+
+#include <sys/resource.h>
 
 namespace
 {
@@ -318,17 +321,12 @@ QByteArray Encoded(const QImage& image, const char* format)
 }
 
 // A record of a WMF file: the words in their stored order.
-QByteArray WmfRecord(int function, std::initializer_list<int> words)
+QByteArray WmfRecord(int function, std::initializer_list<qint64> words)
 {
     QByteArray record;
-    const auto put = [&](auto value) {
-        value = qToLittleEndian(value);
-        record.append(reinterpret_cast<const char*>(&value), sizeof value);
-    };
-    put(quint32(3 + words.size()));
-    put(quint16(function));
-    for (const int word : words)
-        put(quint16(word));
+    PutNumbers<quint32>(record, {3 + std::ssize(words)});
+    PutNumbers<quint16>(record, {function});
+    PutNumbers<quint16>(record, words);
     return record;
 }
 }
@@ -352,6 +350,7 @@ TEST_F(Pictures, AreRecognisedByTheirContent)
         {"b.png", Encoded(opaque, "PNG"), "png", 24, 24, 300},
         {"c.png", Encoded(indexed, "PNG"), "png", 24, 32, 300},
         {"d.png", Encoded(image, "TIFF"), "tiff", 32, 32, 300},
+        {"fax.tif", Encoded(opaque.convertToFormat(QImage::Format_Mono), "TIFF"), "tiff", 24, 24, 300},
         {"e.webp", Encoded(image, "WEBP"), "webp", 32, 32, 0},
         {"f.png", WriteBmp(TBitmap(3, 2), 300), "bmp", 24, 24, 300},
         {"g.ico", WriteIco(TBitmap::FromImage(image)), "ico", 32, 32, 0},
@@ -469,6 +468,11 @@ TEST(Metafile, ShapesAreDrawnWithTheirPensAndBrushes)
                   {10, 30, clWhite}};
     for (const auto& p : points)
         EXPECT_EQ(drawing->Color(p.x, p.y), p.color) << p.x << "," << p.y;
+
+    // The oldest version, without a frame: the window is the picture.
+    const auto plain = ReadMetafile(QByteArray::fromHex("010009000001000000000000000000000000") + records);
+    ASSERT_TRUE(plain);
+    EXPECT_EQ(plain->Color(780, 300), ColorOf(0, 0, 255));
 }
 
 TEST(Metafile, ALineWithoutPointsAddsNothingToAPath)
@@ -510,6 +514,8 @@ TEST_F(Pictures, CutShortOrAbsurdAreRefused)
     };
     const QByteArray jpeg = WriteJpeg(picture), large = QByteArray::fromHex("F0FFF0FF"),
                      size = QByteArray::fromHex("0000EA600000EA60");
+    const QByteArray tiff = Encoded(picture.View(), "TIFF");
+    const qsizetype sizes = qFromLittleEndian<quint32>(tiff.data() + 4) + 10; // in its first two entries
     const struct
     {
         const char* name;
@@ -522,6 +528,10 @@ TEST_F(Pictures, CutShortOrAbsurdAreRefused)
         {"jpeg", any, jpeg, jpeg.indexOf("\xFF\xC0") + 5, large},
         {"gif", any, WriteGif(Animation()), 6, large},
         {"png", any, Encoded(picture.View(), "PNG"), 16, size},
+        {"tiff", any, tiff, sizes,
+         QByteArray::fromHex("409C0000"
+                             "0101030001000000"
+                             "409C0000")},
         {"wmf", any, WriteWmf(picture), 10, QByteArray::fromHex("FF7FFF7F")},
         {"emf", any, WriteEmf(picture), 32, QByteArray::fromHex("FFFFFF7F")},
         {"ico", any, WriteIco(picture), 18, QByteArray::fromHex("FFFFFF7F")},
@@ -545,4 +555,7 @@ TEST_F(Pictures, CutShortOrAbsurdAreRefused)
             kind.read(bent);
         }
     }
+    rusage used;
+    getrusage(RUSAGE_SELF, &used);
+    EXPECT_LT(used.ru_maxrss, 1 << 20) << "kilobytes";
 }

@@ -65,6 +65,8 @@ TEST(Texts, CodePage936)
     EXPECT_EQ(ToAnsi("a背景", 4), QByteArray("a\xB1\xB3"));
     EXPECT_EQ(FromAnsi("\xB1\xB3"), "背");
     EXPECT_EQ(DecodeText("\xB1\xB3"), "背");
+    EXPECT_EQ(DecodeText("k=\xE9\xAA"), FromAnsi("k=\xE9\xAA")) << "begins like a longer UTF-8 character";
+    EXPECT_EQ(ToAnsi("\xF0\x9F\x98\x80"), "?");
     EXPECT_EQ(DecodeText("\xEF\xBB\xBF\xE8\x83\x8C"), "背");
 }
 
@@ -84,6 +86,9 @@ TEST(Settings, AreTextsThatBothProgramsShare)
     RegDelValue("Option", "MaxSelPoint");
     RegDelValue("Option", "MaxSelPoint");
     EXPECT_EQ(RegReadInt("Option", "MaxSelPoint", 7), 7);
+    WriteSetting(TRoot::Machine, "\\Software\\Microsoft\\Windows\\CurrentVersion", "ProgramFilesDir",
+                 "/apps");
+    EXPECT_EQ(GetProgramFilesDir(), "/apps/");
     WriteSetting(TRoot::Classes, "\\.bmp\\shell\\open\\", "", "kvimage");
     EXPECT_EQ(ReadSetting(TRoot::Classes, ".bmp\\shell\\open", ""), "kvimage");
     DeleteSettingsKey(TRoot::Classes, ".bmp");

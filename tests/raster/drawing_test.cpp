@@ -1,5 +1,6 @@
 #include "raster/gradients.h"
 #include "raster/histogram.h"
+#include "raster/hsl.h"
 #include "raster/masks.h"
 #include "raster/quantize.h"
 #include "raster/spline.h"
@@ -98,6 +99,8 @@ TEST(Drawing, MatchesTheTable)
             {"DrawGoodRoundRectToBitmap", OnMask([](TScene& s, TBitmap& mask) {
                  DrawGoodRoundRectToBitmap(mask, s.Int(0), s.Int(1), s.Int(2), s.Int(3), s.Int(4), s.Int(5));
              })},
+            {"CreateRoundRectBmp",
+             OnMask([](TScene& s, TBitmap& mask) { CreateRoundRectBmp(s.Int(0), s.Int(1), mask); })},
             {"DrawGoodLine", OnMask([](TScene& s, TBitmap& mask) {
                  DrawGoodLine(s.Real(0), s.Real(1), s.Real(2), s.Real(3), mask);
              })},
@@ -154,7 +157,7 @@ TEST(Drawing, MatchesTheTable)
                  return DrawBlindsV(mask, s.Int(0), s.Color(1), s.Color(2));
              })},
         },
-        41);
+        42);
 }
 
 TEST(Spline, TakesADoubleClickAsOnePoint)
@@ -217,25 +220,23 @@ TEST(Gradient, RingsFillTheirShapeWithoutGaps)
 
 TEST(Masks, TrapezoidsHaveTheSidesOfTheirKind)
 {
-    const auto rows = [](int kind) {
-        TBitmap mask(30, 20, 8);
-        DrawTiXingMask8(10, clBlack, mask, kind);
+    // Of a mask of 60 x 40 with a short side of 24: top, left, bottom, right; 0 where only a corner lies.
+    const std::array<int, 4> kinds[] = {{24, 0, 60, 0},  {0, 24, 0, 40},  {60, 0, 24, 0},  {0, 40, 0, 24},
+                                        {24, 40, 60, 0}, {60, 24, 0, 40}, {0, 24, 60, 40}, {60, 40, 24, 0},
+                                        {60, 0, 24, 40}, {0, 40, 60, 24}, {60, 40, 0, 24}, {24, 0, 60, 40}};
+    for (int kind = 0; kind < 12; ++kind) {
+        TBitmap mask(60, 40, 8);
+        DrawTiXingMask8(24, clBlack, mask, kind);
         const auto length = [&](int x, int y, int dx, int dy) {
             int count = 0;
             for (; mask.Box().Contains(x, y); x += dx, y += dy)
                 count += mask.Row(y)[x] >= 128;
             return count;
         };
-        return std::vector{length(0, 0, 1, 0), length(0, 0, 0, 1), length(0, 19, 1, 0), length(29, 0, 0, 1)};
-    };
-    // Top, left, bottom, right.
-    const std::vector<std::vector<int>> sides = {
-        {10, 1, 30, 1}, {1, 10, 1, 20}, {30, 1, 10, 1}, {1, 20, 1, 10}};
-    for (int kind = 0; kind < 4; ++kind) {
-        const auto found = rows(kind);
+        const int found[] = {length(0, 0, 1, 0), length(0, 0, 0, 1), length(0, 39, 1, 0),
+                             length(59, 0, 0, 1)};
         for (int side = 0; side < 4; ++side)
-            EXPECT_TRUE(sides[kind][side] == 1 || std::abs(found[side] - sides[kind][side]) <= 1)
-                << kind << ' ' << side;
+            EXPECT_NEAR(found[side], kinds[kind][side], kinds[kind][side] ? 1 : 6) << kind << ' ' << side;
     }
 
     TBitmap steps(10, 4, 8);
@@ -255,6 +256,7 @@ TEST(Masks, SheetsWithoutShiftStayAsTheyAre)
     EXPECT_EQ(Fingerprint(mask), Fingerprint(planes.alpha));
     EXPECT_EQ(Fingerprint(colors), Fingerprint(planes.colors));
     EXPECT_FALSE(ShearBitmap8(planes.colors, mask, clBlack, 3, 0));
+    EXPECT_FALSE(ShearBitmap8(planes.alpha, mask, clBlack, 1 << 30, 1 << 30));
     TiXingWarp24Left(planes.colors, colors, clBlack, 7, true);
     EXPECT_EQ(Fingerprint(colors), Fingerprint(planes.colors));
     TiXingWarp8Top(TBitmap(0, 0, 8), mask, clBlack, 3);
@@ -271,6 +273,18 @@ TEST(Palette, KeepsTheOrderOfItsExchanges)
     EXPECT_EQ(bitmap.Color(4, 0), 0x40);
     TBitmap mixed = PictureOf("C(2,1,#102100,#112000)").colors;
     EXPECT_EQ(CreateYh256Pal(mixed, false)[0], ColorOf(16, 32, 0));
+}
+
+TEST(Hsl, StaysInItsRange)
+{
+    double H, S, L;
+    int R, G, B;
+    RGBToHSL(255, 9, 9, H, S, L);
+    EXPECT_EQ(S, 100);
+    HSLToRGB(30, 100, 50, R, G, B);
+    EXPECT_EQ(ColorOf(R, G, B), ColorOf(255, 128, 0));
+    HSLToRGB(360, 50, 50, R, G, B);
+    EXPECT_EQ(ColorOf(R, G, B), clBlack);
 }
 
 TEST(TextOnArc, StandsCentredOnTheCircle)

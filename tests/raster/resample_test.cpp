@@ -61,6 +61,8 @@ TEST(Resample, StretchesSingleLinesAndRefusesOtherDepths)
     EXPECT_TRUE(result.Empty());
     EXPECT_TRUE(WinZoomBmp8Bit(planes.alpha, result, 9, 7));
     EXPECT_EQ(Fingerprint(result), Fingerprint(planes.alpha));
+    EXPECT_TRUE(WinZoomBmp8Bit(PictureOf("F(3,3,#010204)").colors, result, 9, 7));
+    EXPECT_EQ(result.Row(6)[8], 2);
     EXPECT_FALSE(qzZoomBmp(planes.alpha, result, 20, 20));
     EXPECT_FALSE(qzZoomBmpBest({}, result, 20, 20));
     EXPECT_EQ(result.Width(), 9);
@@ -80,15 +82,30 @@ TEST(Resample, GivesTheSameBytesOnManyThreads)
     }
 }
 
+TEST(Resample, WhiteStaysWhiteAtAnyScale)
+{
+    TBitmap result;
+    ASSERT_TRUE(qzZoomBmpBest8(TBitmap(1200, 1200, 8), result, 2, 2));
+    EXPECT_EQ(result.Row(1)[1], 255);
+}
+
 TEST(Resample, TellsHowFarItIs)
 {
     const TBitmap source(700, 900);
     std::vector<int> box, rows;
-    const TWork work{1, [&](int, int value) { box.push_back(value); },
-                     [&](int, int value) { rows.push_back(value); }};
+    TWork work{1, [&](int, int value) { box.push_back(value); },
+               [&](int, int value) { rows.push_back(value); }};
     TBitmap result;
     qzReduceBmpBest(source, result, 30, 20, work);
     EXPECT_EQ(box, (std::vector{1, 0}));
     EXPECT_EQ(rows.size(), 20u);
     EXPECT_EQ(rows.back(), 20);
+
+    // Threads tell nothing, but the fast method never uses any.
+    work.Threads = 4;
+    rows.clear();
+    qzReduceBmpBest(source, result, 30, 20, work);
+    qzZoomBmp8(TBitmap(9, 9, 8), result, 2000, 1000, work);
+    ASSERT_EQ(rows.size(), 1000u);
+    EXPECT_EQ(rows.back(), 999);
 }

@@ -87,16 +87,33 @@ TEST(Rotate, TakesEveryAngle)
     }
 }
 
+TEST(Rotate, TurnsByWholeQuartersAndThenByTheRest)
+{
+    const TBitmap picture = PictureOf("G(80,50)").colors;
+    for (int quarters = 1; quarters < 4; ++quarters) {
+        TBitmap whole, stepwise;
+        ASSERT_TRUE(Revolvebmp(picture, whole, 90 * quarters + 20, clBlack));
+        ASSERT_TRUE(Revolvebmp(picture.Turned(quarters), stepwise, 20, clBlack));
+        ASSERT_TRUE(whole.SameSize(stepwise));
+        for (int y = whole.Height() / 2 - 12; y < whole.Height() / 2 + 12; ++y)
+            for (int x = whole.Width() / 2 - 12; x < whole.Width() / 2 + 12; ++x)
+                ASSERT_EQ(whole.Color(x, y), stepwise.Color(x, y)) << quarters << ": " << x << "," << y;
+    }
+}
+
 TEST(Rotate, FadesThePlaneAtItsEdgesAndKeepsColoursInRange)
 {
-    TBitmap plane, colors, white(60, 40);
+    TBitmap plane, colors, edged(60, 40);
     ASSERT_TRUE(Revolvebmp8bit(Grey(60, 40, 255), plane, 30, clBlack));
     EXPECT_EQ(plane.Row(plane.Height() / 2)[plane.Width() / 2], 255);
     EXPECT_EQ(plane.Row(0)[0], 0);
-    ASSERT_TRUE(Revolvebmp(white, colors, 30, clWhite));
+    // Left of a white first column the step to a darker second one leads beyond white.
+    for (int y = 0; y < 40; ++y)
+        edged.Pixels(y)[1] = {200, 200, 200};
+    ASSERT_TRUE(Revolvebmp(edged, colors, 30, clWhite));
     for (int y = 0; y < colors.Height(); ++y)
         for (int x = 0; x < colors.Width(); ++x)
-            ASSERT_EQ(colors.Color(x, y), clWhite) << x << "," << y;
+            ASSERT_GE(colors.Pixel(x, y).g, 200) << x << "," << y;
     EXPECT_FALSE(Revolvebmp({}, colors, 30, clWhite));
     EXPECT_FALSE(Revolvebmp(plane, colors, 30, clWhite));
 }

@@ -1,0 +1,43 @@
+#pragma once
+// Which of the first `count` entries of a palette is the nearest to a colour; of equals the first.
+
+#include "platform/bitmap.h"
+
+#include <algorithm>
+#include <climits>
+#include <vector>
+
+uint8_t NearestEntry(const TPalette& palette, int count, TColor color);
+
+// The same for a whole picture: each small cube of colours knows the entries that can be the nearest in it.
+class TNearestEntries
+{
+public:
+    TNearestEntries(const TPalette& colors, int colorcount) : palette(colors), count(colorcount) {}
+
+    uint8_t operator()(TColor color)
+    {
+        const int r = RedOf(color) / Side, g = GreenOf(color) / Side, b = BlueOf(color) / Side;
+        auto& candidates = cubes[(r * Cubes + g) * Cubes + b];
+        if (candidates.empty())
+            candidates = Candidates(r * Side, g * Side, b * Side);
+        int best = INT_MAX; // distance and entry in one number
+        for (const uint8_t i : candidates)
+            best = std::min(best, Distance(palette[i], color) << 8 | i);
+        return best & 255;
+    }
+
+    static int Distance(TColor a, TColor b)
+    {
+        const int red = RedOf(a) - RedOf(b), green = GreenOf(a) - GreenOf(b), blue = BlueOf(a) - BlueOf(b);
+        return red * red + green * green + blue * blue;
+    }
+
+private:
+    static constexpr int Side = 8, Cubes = 256 / Side;
+    const TPalette& palette;
+    int count;
+    std::vector<std::vector<uint8_t>> cubes{Cubes * Cubes * Cubes};
+
+    std::vector<uint8_t> Candidates(int r, int g, int b) const;
+};
