@@ -67,7 +67,7 @@ static bool SelectLuminance(TqzImageVcl& img, const TBitmap& colors)
     TBitmap grey = TBitmap::Raw(colors.Width(), colors.Height(), 8);
     for (int y = 0; y < colors.Height(); ++y)
         std::transform(colors.Pixels(y), colors.Pixels(y) + colors.Width(), grey.Row(y),
-                       [](TPixel pixel) { return (299 * pixel.r + 587 * pixel.g + 114 * pixel.b) / 1000; });
+                       LumaOf);
     const TRect frame = LayerFrame(img, img.CurrID);
     grey.SetSize(frame.Width(), frame.Height());
     return SelectOnLayer(img, std::move(grey));

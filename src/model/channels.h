@@ -17,21 +17,6 @@ inline TPixel Toward(TPixel from, TPixel to, double share)
     return {Toward(from.b, to.b, share), Toward(from.g, to.g, share), Toward(from.r, to.r, share)};
 }
 
-constexpr TPixel WithoutAlpha(TPixel32 pixel)
-{
-    return {pixel.b, pixel.g, pixel.r};
-}
-
-constexpr TPixel32 WithAlpha(TPixel pixel, uint8_t alpha)
-{
-    return {pixel.b, pixel.g, pixel.r, alpha};
-}
-
-constexpr uint8_t LumaOf(TPixel pixel)
-{
-    return uint8_t((299 * pixel.r + 587 * pixel.g + 114 * pixel.b) / 1000);
-}
-
 // What each value of a channel becomes.
 using TChannelMap = std::array<uint8_t, 256>;
 

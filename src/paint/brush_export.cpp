@@ -41,10 +41,8 @@ bool SaveBrushSheet(const TBitmap& picture, bool grey, const QString& file)
         return ReplaceFile(file, WriteBmp(picture));
     TBitmap sheet = TBitmap::Raw(picture.Width(), picture.Height(), 8);
     for (int y = 0; y < sheet.Height(); ++y)
-        for (int x = 0; x < sheet.Width(); ++x) {
-            const TPixel32 pixel = picture.Pixels32(y)[x];
-            sheet.Row(y)[x] = uint8_t((pixel.r * 299 + pixel.g * 587 + pixel.b * 114) / 1000);
-        }
+        for (int x = 0; x < sheet.Width(); ++x)
+            sheet.Row(y)[x] = LumaOf(WithoutAlpha(picture.Pixels32(y)[x]));
     return ReplaceFile(file, WriteBmp(sheet));
 }
 

@@ -34,6 +34,11 @@ struct TPixel32
 constexpr TPixel PixelOf(TColor color) { return {BlueOf(color), GreenOf(color), RedOf(color)}; }
 constexpr TColor ColorOf(TPixel pixel) { return ColorOf(pixel.r, pixel.g, pixel.b); }
 
+constexpr TPixel WithoutAlpha(TPixel32 pixel) { return {pixel.b, pixel.g, pixel.r}; }
+constexpr TPixel32 WithAlpha(TPixel pixel, uint8_t alpha) { return {pixel.b, pixel.g, pixel.r, alpha}; }
+// How light a colour looks.
+constexpr uint8_t LumaOf(TPixel pixel) { return uint8_t((299 * pixel.r + 587 * pixel.g + 114 * pixel.b) / 1000); }
+
 // One stop of a gradient: a colour and its share of the extent up to the next stop.
 struct TColorListRcd
 {

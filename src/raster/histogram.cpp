@@ -17,7 +17,7 @@ template <class T, class F> void Count(const TBitmap& bmp, TZFTRcd& zftrcd, F le
 template <class T> void CountChannel(const TBitmap& bmp, TZFTRcd& zftrcd, uint8_t id)
 {
     if (id == 0)
-        Count<T>(bmp, zftrcd, [](T p) { return (p.r * 299 + p.g * 587 + p.b * 114) / 1000; });
+        Count<T>(bmp, zftrcd, [](T p) { return LumaOf({p.b, p.g, p.r}); });
     else if (id == 1)
         Count<T>(bmp, zftrcd, [](T p) { return p.r; });
     else if (id == 2)

@@ -22,7 +22,7 @@ void TForm1::ShowProgress(int max, int value)
     const bool visible = value > 0 && max > 0;
     if (!visible && bar.isHidden())
         return;
-    const bool moved = bar.isHidden() == visible || max <= 0 || bar.value() != value * 100LL / max;
+    const bool moved = bar.isHidden() == visible || bar.value() != value * 100LL / max;
     bar.setVisible(visible);
     if (visible)
         bar.setValue(int(value * 100LL / max));
