@@ -66,8 +66,7 @@ static bool SelectLuminance(TqzImageVcl& img, const TBitmap& colors)
 {
     TBitmap grey = TBitmap::Raw(colors.Width(), colors.Height(), 8);
     for (int y = 0; y < colors.Height(); ++y)
-        std::transform(colors.Pixels(y), colors.Pixels(y) + colors.Width(), grey.Row(y),
-                       LumaOf);
+        std::transform(colors.Pixels(y), colors.Pixels(y) + colors.Width(), grey.Row(y), LumaOf);
     const TRect frame = LayerFrame(img, img.CurrID);
     grey.SetSize(frame.Width(), frame.Height());
     return SelectOnLayer(img, std::move(grey));

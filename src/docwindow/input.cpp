@@ -1,11 +1,11 @@
 #include "docwindow/state.h"
 #include "platform/texts.h"
 #include "shell/main_window.h"
-#include "ui/mime.h"
 #include "shell/option_bar.h"
 #include "ui/balloon_tip.h"
 #include "ui/menu_table.h"
 #include "ui/message.h"
+#include "ui/mime.h"
 
 #include <QAbstractItemView>
 #include <QGuiApplication>

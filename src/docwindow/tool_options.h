@@ -13,7 +13,11 @@ namespace kvimage
 {
 enum TSelMode : uint8_t
 {
-    smNew, smAdd, smSubtract, smIntersect, smSubtractOld
+    smNew,
+    smAdd,
+    smSubtract,
+    smIntersect,
+    smSubtractOld
 };
 
 struct TToolOptions
@@ -32,7 +36,12 @@ struct TToolOptions
     bool LassoByDrag = true, SelCurveFollows = true;
     int SearchRadius = 5, SearchDifference = 128;
     int RowOrColumn = 0; // 0 row, 1 column, 2 both
-    enum { AnySize, FixedRatio, FixedSize } SelSize = AnySize;
+    enum
+    {
+        AnySize,
+        FixedRatio,
+        FixedSize
+    } SelSize = AnySize;
     double SelWidth = 1, SelHeight = 1; // the ratio or the size
     int SelUnit = 0;                    // 0 pixels, 1 mm, 2 cm, 3 inches
 

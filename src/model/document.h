@@ -1,7 +1,7 @@
 #pragma once
 // One layered document: its layers with their planes, the selection, the composite that the view shows. Every
-// operation leaves the document as it was when it answers false. None of them records undo, composes or paints:
-// the caller does, with UpdateShowBmp, RefZoom and RefDraw.
+// operation leaves the document as it was when it answers false. None of them records undo, composes or
+// paints: the caller does, with UpdateShowBmp, RefZoom and RefDraw.
 
 #include "model/records.h"
 #include "platform/bitmap.h"
@@ -100,21 +100,26 @@ struct TqzLayer : TLayerStyleSet
 
 enum TSelKind : uint8_t
 {
-    skRect, skRoundRect, skEllipse, skPolygon, skMask, skCurve
+    skRect,
+    skRoundRect,
+    skEllipse,
+    skPolygon,
+    skMask,
+    skCurve
 };
 
 struct TSelRgn
 {
-    int Lx = 0, Ly = 0;           // canvas position of the mask's pixel (0, 0)
-    TkvBitmapEx nRgn;             // 8-bit mask, 255 fully selected
-    bool nSeled = false;          // a selection exists
-    uint8_t nType = skRect;       // TSelKind
-    std::vector<TPoint> nRgnPts;  // the points of the shape, as the tool left them
-    int nX1 = 0, nY1 = 0;         // corner size of a rounded rectangle
-    bool nOptimize = false;       // built anti-aliased
+    int Lx = 0, Ly = 0;          // canvas position of the mask's pixel (0, 0)
+    TkvBitmapEx nRgn;            // 8-bit mask, 255 fully selected
+    bool nSeled = false;         // a selection exists
+    uint8_t nType = skRect;      // TSelKind
+    std::vector<TPoint> nRgnPts; // the points of the shape, as the tool left them
+    int nX1 = 0, nY1 = 0;        // corner size of a rounded rectangle
+    bool nOptimize = false;      // built anti-aliased
     // The outline for the marching ants: the whole one at a zoom of 1, else what the view shows of it.
     std::vector<TPoint> nPts;
-    uint8_t nIID = 0;             // their dash phase
+    uint8_t nIID = 0; // their dash phase
 };
 
 struct TGuide

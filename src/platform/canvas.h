@@ -9,24 +9,57 @@
 
 enum TPenStyle : uint8_t
 {
-    psSolid, psDash, psDot, psDashDot, psDashDotDot, psClear, psInsideFrame, psUserStyle, psAlternate
+    psSolid,
+    psDash,
+    psDot,
+    psDashDot,
+    psDashDotDot,
+    psClear,
+    psInsideFrame,
+    psUserStyle,
+    psAlternate
 };
 
 enum TBrushStyle : uint8_t
 {
-    bsSolid, bsClear, bsHorizontal, bsVertical, bsFDiagonal, bsBDiagonal, bsCross, bsDiagCross
+    bsSolid,
+    bsClear,
+    bsHorizontal,
+    bsVertical,
+    bsFDiagonal,
+    bsBDiagonal,
+    bsCross,
+    bsDiagCross
 };
 
 // How a pen or a brush meets the ground, bit by bit.
 enum TPenMode : uint8_t
 {
-    pmBlack, pmWhite, pmNop, pmNot, pmCopy, pmNotCopy, pmMergePenNot, pmMaskPenNot,
-    pmMergeNotPen, pmMaskNotPen, pmMerge, pmNotMerge, pmMask, pmNotMask, pmXor, pmNotXor
+    pmBlack,
+    pmWhite,
+    pmNop,
+    pmNot,
+    pmCopy,
+    pmNotCopy,
+    pmMergePenNot,
+    pmMaskPenNot,
+    pmMergeNotPen,
+    pmMaskNotPen,
+    pmMerge,
+    pmNotMerge,
+    pmMask,
+    pmNotMask,
+    pmXor,
+    pmNotXor
 };
 
 enum TFontStyles : uint8_t
 {
-    fsNone = 0, fsBold = 1, fsItalic = 2, fsUnderline = 4, fsStrikeOut = 8
+    fsNone = 0,
+    fsBold = 1,
+    fsItalic = 2,
+    fsUnderline = 4,
+    fsStrikeOut = 8
 };
 
 struct TPen
@@ -46,10 +79,10 @@ struct TBrush
 struct TFont
 {
     QString Name = QStringLiteral("宋体");
-    int Size = 9;               // points; negative: a height in pixels
-    uint8_t Style = fsNone;     // TFontStyles together
+    int Size = 9;           // points; negative: a height in pixels
+    uint8_t Style = fsNone; // TFontStyles together
     TColor Color = clBlack;
-    int Angle = 0;              // tenths of a degree, counter-clockwise
+    int Angle = 0; // tenths of a degree, counter-clockwise
 };
 
 // The pixels of a region, row by row; right is exclusive.

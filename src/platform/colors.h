@@ -10,9 +10,18 @@ constexpr TColor ColorOf(int red, int green, int blue)
     return red | green << 8 | blue << 16;
 }
 
-constexpr uint8_t RedOf(TColor color) { return color & 255; }
-constexpr uint8_t GreenOf(TColor color) { return color >> 8 & 255; }
-constexpr uint8_t BlueOf(TColor color) { return color >> 16 & 255; }
+constexpr uint8_t RedOf(TColor color)
+{
+    return color & 255;
+}
+constexpr uint8_t GreenOf(TColor color)
+{
+    return color >> 8 & 255;
+}
+constexpr uint8_t BlueOf(TColor color)
+{
+    return color >> 16 & 255;
+}
 
 constexpr TColor clBlack = 0;
 constexpr TColor clWhite = 0xFFFFFF;
@@ -31,13 +40,28 @@ struct TPixel32
     friend bool operator==(const TPixel32&, const TPixel32&) = default;
 };
 
-constexpr TPixel PixelOf(TColor color) { return {BlueOf(color), GreenOf(color), RedOf(color)}; }
-constexpr TColor ColorOf(TPixel pixel) { return ColorOf(pixel.r, pixel.g, pixel.b); }
+constexpr TPixel PixelOf(TColor color)
+{
+    return {BlueOf(color), GreenOf(color), RedOf(color)};
+}
+constexpr TColor ColorOf(TPixel pixel)
+{
+    return ColorOf(pixel.r, pixel.g, pixel.b);
+}
 
-constexpr TPixel WithoutAlpha(TPixel32 pixel) { return {pixel.b, pixel.g, pixel.r}; }
-constexpr TPixel32 WithAlpha(TPixel pixel, uint8_t alpha) { return {pixel.b, pixel.g, pixel.r, alpha}; }
+constexpr TPixel WithoutAlpha(TPixel32 pixel)
+{
+    return {pixel.b, pixel.g, pixel.r};
+}
+constexpr TPixel32 WithAlpha(TPixel pixel, uint8_t alpha)
+{
+    return {pixel.b, pixel.g, pixel.r, alpha};
+}
 // How light a colour looks.
-constexpr uint8_t LumaOf(TPixel pixel) { return uint8_t((299 * pixel.r + 587 * pixel.g + 114 * pixel.b) / 1000); }
+constexpr uint8_t LumaOf(TPixel pixel)
+{
+    return uint8_t((299 * pixel.r + 587 * pixel.g + 114 * pixel.b) / 1000);
+}
 
 // One stop of a gradient: a colour and its share of the extent up to the next stop.
 struct TColorListRcd

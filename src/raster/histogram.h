@@ -11,5 +11,6 @@ struct TZFTRcd
 // Channels: 0 luminance, 1 red, 2 green, 3 blue, 4 the fourth byte. An 8-bit bitmap has one for all.
 bool GetBmpZft(const TBitmap& bmp, uint8_t id, TZFTRcd& zftrcd);
 
-// Bars in the columns 0 to 255, the highest ends 10 pixels below the top. False when there is nothing to draw.
+// Bars in the columns 0 to 255, the highest ends 10 pixels below the top. False when there is nothing to
+// draw.
 bool DrawZft(TBitmap& bmp, const TZFTRcd& zftrcd, uint8_t id);

@@ -8,7 +8,8 @@
 bool Revolvebmp(const TBitmap& srcbmp, TBitmap& dstbmp, int value, TColor bkcor, const TWork& work = {});
 bool RevolvebmpEx(const TBitmap& srcbmp, TBitmap& dstbmp, int value, TColor bkcor, const TWork& work = {});
 bool Revolvebmp8bit(const TBitmap& srcbmp, TBitmap& dstbmp, int value, TColor bkcor, const TWork& work = {});
-bool Revolvebmp8bitEx(const TBitmap& srcbmp, TBitmap& dstbmp, int value, TColor bkcor, const TWork& work = {});
+bool Revolvebmp8bitEx(const TBitmap& srcbmp, TBitmap& dstbmp, int value, TColor bkcor,
+                      const TWork& work = {});
 bool Revolvebmp32Bit(const TBitmap& srcbmp, TBitmap& dstbmp, int value, TColor bkcor, const TWork& work = {});
 
 // Exact quarter turns, clockwise, in place, for 8, 24 and 32 bits.

@@ -1,6 +1,6 @@
-#include "support/facts.h"
 #include "formats/export_bitmaps.h"
 #include "formats/selection_file.h"
+#include "support/facts.h"
 #include "support/golden.h"
 
 #include <gmock/gmock.h>

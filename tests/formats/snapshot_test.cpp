@@ -1,5 +1,5 @@
-#include "support/facts.h"
 #include "formats/snapshot.h"
+#include "support/facts.h"
 #include "support/golden.h"
 
 #include <gmock/gmock.h>

@@ -10,10 +10,17 @@
 
 TEST(Numbers, RoundInTheirOwnWay)
 {
-    const double nan = std::numeric_limits<double>::quiet_NaN(), infinity = std::numeric_limits<double>::infinity();
-    const struct { double value; int round, trunc, halfup; } cases[] = {
-        {2.5, 2, 2, 3}, {3.5, 4, 3, 4}, {-1.5, -2, -1, -1}, {-0.2, 0, 0, 0},
-        {nan, 0, 0, 0}, {infinity, 0, 0, 0}, {3e9, 0, 0, 0}, {2147483647.0, 2147483647, 2147483647, 2147483647},
+    const double nan = std::numeric_limits<double>::quiet_NaN(),
+                 infinity = std::numeric_limits<double>::infinity();
+    const struct
+    {
+        double value;
+        int round, trunc, halfup;
+    } cases[] = {
+        {2.5, 2, 2, 3},     {3.5, 4, 3, 4},
+        {-1.5, -2, -1, -1}, {-0.2, 0, 0, 0},
+        {nan, 0, 0, 0},     {infinity, 0, 0, 0},
+        {3e9, 0, 0, 0},     {2147483647.0, 2147483647, 2147483647, 2147483647},
     };
     for (const auto& c : cases) {
         EXPECT_EQ(Round(c.value), c.round) << c.value;

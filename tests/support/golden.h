@@ -16,7 +16,8 @@ class TScene
 {
 public:
     // input: the fourth column. set=Operation(...) calls look their operation up in `operations`.
-    TScene(const QString& arguments, const QString& input, const std::map<QString, class TOperation>& operations);
+    TScene(const QString& arguments, const QString& input,
+           const std::map<QString, class TOperation>& operations);
 
     std::unique_ptr<TqzImageVcl> owner;
     TqzImageVcl& img;
@@ -25,7 +26,8 @@ public:
     // The source: src=, src24= or src32=, else a copy of the layer's pixels; src8=, else a copy of its alpha
     // or, without a layer, the alpha of src= itself.
     TBitmap src, src8;
-    // What the target holds before: dst=, dst24=, dst8= or dst32=. Also the result that dst= and dst32= check.
+    // What the target holds before: dst=, dst24=, dst8= or dst32=. Also the result that dst= and dst32=
+    // check.
     TBitmap dst;
     TBitmap msk;
     QHash<QString, QString> options; // input words that are no field of the document, such as phase=
@@ -36,7 +38,7 @@ public:
     bool Bool(int place) const { return Text(place) == "true"; }
     TColor Color(int place) const { return ColorFrom(Text(place)); }
     TRect Rect(int place) const;
-    std::vector<TPoint> Points(int place) const;      // "x,y;x,y"
+    std::vector<TPoint> Points(int place) const;       // "x,y;x,y"
     std::vector<TColorListRcd> Stops(int place) const; // "#RRGGBB:length;..."
 
     // An answer of the operation that the document does not show, such as size= or hist=.
@@ -60,7 +62,8 @@ private:
 class TOperation
 {
 public:
-    template <class F> TOperation(F call)
+    template <class F>
+    TOperation(F call)
         : run([call](TScene& scene) {
               if constexpr (std::is_same_v<std::invoke_result_t<F, TScene&>, bool>)
                   scene.Answer("result", call(scene));
@@ -75,7 +78,8 @@ using TOperations = std::map<QString, TOperation>;
 
 // Checks every row of tests/data/<table> whose operation is in the map; names the rows that fail. Rows in
 // `without` are passed over. At least `least` rows must have run.
-void CheckTable(const QString& table, const TOperations& operations, int least, const QStringList& without = {});
+void CheckTable(const QString& table, const TOperations& operations, int least,
+                const QStringList& without = {});
 
 // A picture by its description, such as "P(13,9)": colours in 24 bits, alpha in 8.
 struct TPlanes
