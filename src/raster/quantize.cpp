@@ -14,11 +14,6 @@ struct TCell
     std::array<uint32_t, 16> Red{}, Green{}, Blue{}; // how often each low nibble occurs
 };
 
-int PackColor444(int red, int green, int blue)
-{
-    return red | green << 4 | blue << 8;
-}
-
 std::vector<TCell> CountCells(const TBitmap& bmp)
 {
     std::vector<TCell> cells(4096);

@@ -1,5 +1,6 @@
 #include "model/blend.h"
 #include "raster/hsl.h"
+#include "raster/quantize.h"
 #include "support/golden.h"
 
 #include <gtest/gtest.h>
@@ -117,6 +118,10 @@ const TOperations operations = {
          return scene.img.DoSetLayerToBmpWithMask(0, scene.Int(0), scene.Real(1), scene.dst,
                                                   scene.img.Layers[0].Mark, scene.Int(2), scene.Int(3));
      }},
+    {"PackColor444",
+     [](TScene& scene) {
+         scene.Answer("result", QString::number(PackColor444(scene.Int(0), scene.Int(1), scene.Int(2))));
+     }},
     {"UpdateShowBmp", [](TScene& scene) { return scene.img.UpdateShowBmp(); }},
     {"UpdateShowBmpRect",
      [](TScene& scene) { return scene.img.UpdateShowBmp() && scene.img.UpdateShowBmpRect(scene.Rect(0)); }},
@@ -143,5 +148,5 @@ const TOperations operations = {
 
 TEST(Compose, GivesTheKnownResults)
 {
-    CheckTable("compose.tsv", operations, 81);
+    CheckTable("compose.tsv", operations, 82);
 }
