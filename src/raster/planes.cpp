@@ -2,10 +2,17 @@
 
 #include "platform/threads.h"
 
-KV_FAST void JoinRow(const TPixel* colors, const uint8_t* alpha, TPixel32* row, int count)
+// In plain bytes: the compiler makes poor vector code of the pixel records here.
+KV_FAST void JoinRow(const TPixel* colors, const uint8_t* alpha, TPixel32* __restrict row, int count)
 {
-    for (int x = 0; x < count; ++x)
-        row[x] = {colors[x].b, colors[x].g, colors[x].r, alpha[x]};
+    const auto* const from = reinterpret_cast<const uint8_t*>(colors);
+    auto* const to = reinterpret_cast<uint8_t*>(row);
+    for (int x = 0; x < count; ++x) {
+        to[4 * x] = from[3 * x];
+        to[4 * x + 1] = from[3 * x + 1];
+        to[4 * x + 2] = from[3 * x + 2];
+        to[4 * x + 3] = alpha[x];
+    }
 }
 
 KV_FAST void SplitRow(const TPixel32* row, TPixel* colors, uint8_t* alpha, int count)

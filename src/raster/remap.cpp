@@ -31,6 +31,14 @@ void TGrid::SetBelow(TPixel32 pixel)
 
 namespace
 {
+// The processor does not foresee the step to the next row of a tile.
+[[gnu::always_inline]] inline void Prefetch(const TBitmap& plane, int x, int y, int count)
+{
+    const int bytes = plane.Bits() / 8;
+    for (int i = 0; i < count * bytes; i += 64)
+        __builtin_prefetch(plane.Row(y) + x * bytes + i);
+}
+
 // The neighbours of a run of pixels, row by row, in arrays of their own: the compiler then handles many
 // pixels at once.
 template <TMixing Mixing> using TNeighbours = uint32_t[Mixing][TileWidth][Mixing];
@@ -114,6 +122,9 @@ void MixRow(const TGrid& grid, const double* X, const double* Y, int count, cons
     alignas(64) TNeighbours<Mixing> around;
     alignas(64) uint32_t row[TileWidth];
     JoinRow(colors, alpha, reinterpret_cast<TPixel32*>(row), count);
+    for (const TBitmap* plane : {target.colors, target.alpha})
+        if (plane && y + 1 < plane->Height())
+            Prefetch(*plane, x, y + 1, count);
     Fetch<Mixing>(grid, X, Y, count, around);
     Blend<Mixing>(around, X, Y, count, row);
     SplitRow(reinterpret_cast<TPixel32*>(row), colors, alpha, count);
