@@ -9,12 +9,12 @@
 #include <QFileInfo>
 #include <QRandomGenerator>
 #include <QStandardPaths>
-#include <QStorageInfo>
 #include <QUrl>
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 
 #include <fcntl.h>
 #include <sys/file.h>
@@ -221,7 +221,9 @@ int32_t FileTimeOf(const QString& path)
 
 qint64 DiskFreeOf(const QString& path)
 {
-    return QStorageInfo(FindFile(path)).bytesAvailable();
+    std::error_code error;
+    const auto disk = std::filesystem::space(QFile::encodeName(FindFile(path)).constData(), error);
+    return error ? -1 : qint64(disk.available);
 }
 
 bool ReplaceFile(const QString& path, const std::function<bool(QIODevice& file)>& write)
