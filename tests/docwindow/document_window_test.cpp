@@ -297,7 +297,7 @@ TEST_F(DocumentWindow, SnapsToCentresAndLayers)
         GuideOptions().*c.option = 1;
         GuideOptions().AlignCenter = c.center;
         TPoint place = c.given;
-        (document->*c.snap)(place.x, place.y, {});
+        std::invoke(c.snap, document, place.x, place.y, Qt::NoModifier);
         EXPECT_EQ(place, c.snapped) << c.given.x << ", " << c.given.y;
     }
 }
