@@ -27,18 +27,6 @@ TSelMode ModeByAltCtrl(const TToolEvent& event)
     return event.Shift & Qt::AltModifier ? smSubtract : ModeByOption(event);
 }
 
-// Evenly, with the first and the last point.
-static void Thin(std::vector<TPoint>& points)
-{
-    constexpr std::size_t Most = 10000;
-    const std::size_t count = points.size();
-    if (count <= Most)
-        return;
-    for (std::size_t i = 0; i < Most; ++i)
-        points[i] = points[i * (count - 1) / (Most - 1)];
-    points.resize(Most);
-}
-
 static void SetShape(TSelRgn& sel, TSelRgn shape)
 {
     sel.nType = shape.nType;
@@ -55,7 +43,6 @@ void Select(TForm2& document, TSelMode mode, TSelRgn shape, bool smooth, int tol
     TqzImageVcl& img = *document.qzImg;
     const TRect layer = LayerFrame(img, img.CurrID);
     MovePoints(shape, -layer.left, -layer.top);
-    Thin(shape.nRgnPts);
     const TPoint seed = shape.nType == skMask ? shape.nRgnPts[0] : TPoint{};
     const TSelRgn before = ShapeOf(img.SelRgn);
     SetShape(img.SelRgn, std::move(shape));
