@@ -11,7 +11,6 @@
 #include <QListWidget>
 #include <QMouseEvent>
 #include <QScopeGuard>
-#include <QScrollArea>
 
 namespace kvimage
 {
@@ -78,13 +77,10 @@ std::optional<TPalette> ReadPalette(const QString& path)
 TForm12::TForm12(QWidget* parent, const TBitmap& picture, const QString& file, TColor key, bool transparent)
     : TDialog(parent, "保存 GIF"), IMG(picture)
 {
-    auto* scroll = new QScrollArea(this);
-    Image1 = Named(new QLabel(scroll), "Image1", "点击图像可以选取透明色");
-    Image1->setAlignment(Qt::AlignLeft | Qt::AlignTop);
+    Image1 = Named(new QLabel(this), "Image1", "点击图像可以选取透明色");
     Image1->setCursor(Qt::CrossCursor);
     Image1->installEventFilter(this);
-    scroll->setWidget(Image1);
-    scroll->setWidgetResizable(true);
+    QScrollArea* const scroll = Scrolling(Image1, Qt::AlignLeft | Qt::AlignTop);
 
     LB = Named(new QListWidget(this), "LB");
     LB->addItems({"系统调色板", "灰度调色板", "优化调色板"});

@@ -9,7 +9,6 @@
 #include <QGuiApplication>
 #include <QScopeGuard>
 #include <QScreen>
-#include <QScrollArea>
 #include <QTimer>
 
 namespace kvimage
@@ -36,13 +35,8 @@ QString GetKB(qint64 Value)
 TForm11::TForm11(QWidget* parent, const TBitmap& picture, int dpi, int quality, bool exif)
     : TDialog(parent, "保存 JPEG 图像"), Img(picture), DPI(dpi)
 {
-    auto* scroll = new QScrollArea(this);
-    Image1 = Named(new QLabel(scroll), "Image1");
-    Image1->setAlignment(Qt::AlignCenter);
-    scroll->setWidget(Image1);
-    scroll->setWidgetResizable(true);
-    scroll->setAlignment(Qt::AlignCenter);
-    Body->addWidget(scroll, 1);
+    Image1 = Text(this, "Image1", {});
+    Body->addWidget(Scrolling(Image1), 1);
 
     Label1 = Text(this, "Label1", {});
     TB = Track(this, "TB", 1, 100, quality);

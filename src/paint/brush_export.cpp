@@ -9,8 +9,6 @@
 #include "shell/commands.h"
 #include "shell/main_window.h"
 
-#include <QScrollArea>
-
 namespace kvimage
 {
 static int ProposedSide(int side)
@@ -49,17 +47,10 @@ bool SaveBrushSheet(const TBitmap& picture, bool grey, const QString& file)
 TForm90::TForm90(QWidget* parent, TBitmap picture)
     : TDialog(parent, "输出画笔风格"), tmpbmp(std::move(picture))
 {
-    auto* const scroll = new QScrollArea(this);
-    Image1 = Named(new QLabel(scroll), "Image1");
-    Image1->setAlignment(Qt::AlignCenter);
-    scroll->setWidget(Image1);
-    scroll->setWidgetResizable(true);
-    scroll->setAlignment(Qt::AlignCenter);
-    Body->addWidget(scroll, 1);
+    Image1 = Text(this, "Image1", {});
+    Body->addWidget(Scrolling(Image1), 1);
     const auto row = [this](std::initializer_list<QWidget*> controls) {
-        auto* const line = new QHBoxLayout;
-        for (QWidget* control : controls)
-            line->addWidget(control);
+        QHBoxLayout* const line = InRow(controls);
         line->addStretch();
         Body->addLayout(line);
     };

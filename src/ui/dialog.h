@@ -4,6 +4,7 @@
 #include "ui/controls.h"
 #include "ui/message.h"
 
+#include <QScrollArea>
 #include <QVBoxLayout>
 
 class TDialog : public QDialog
@@ -24,4 +25,14 @@ inline QHBoxLayout* InRow(std::initializer_list<QWidget*> widgets)
     for (QWidget* widget : widgets)
         row->addWidget(widget);
     return row;
+}
+
+// The picture fills the area and scrolls when it is larger.
+inline QScrollArea* Scrolling(QLabel* picture, Qt::Alignment alignment = Qt::AlignCenter)
+{
+    auto* area = new QScrollArea(picture->parentWidget());
+    picture->setAlignment(alignment);
+    area->setWidget(picture);
+    area->setWidgetResizable(true);
+    return area;
 }
