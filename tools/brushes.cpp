@@ -1,6 +1,6 @@
 #include "content.h"
 
-#include "platform/bmp.h"
+#include "codecs/bmp.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/random.h"

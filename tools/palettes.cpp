@@ -1,8 +1,8 @@
 #include "content.h"
 
-#include "platform/bmp.h"
+#include "codecs/bmp.h"
+#include "codecs/gif.h"
 #include "platform/files.h"
-#include "platform/gif.h"
 #include "platform/numbers.h"
 #include "shell/color_chart.h"
 

@@ -4,7 +4,7 @@
 //     static const TCommands commands{{"N1Click", N1Click}};      void N1Click(TForm1& main)
 //     static const TNeeds needs{{"document", HasDocument}};       bool HasDocument(TForm1& main)
 
-#include "ui/registry.h"
+#include "ui/dispatch.h"
 
 namespace kvatmake
 {

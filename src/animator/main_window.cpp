@@ -21,12 +21,7 @@ TForm1::TForm1() : Area(new QMdiArea(this)), qzStb(new TqzStatusBar(this, {200, 
     SetStatus(0, "就绪");
 
     const auto known = [](const QString& handler) { return TCommands::Find(handler) != nullptr; };
-    const auto run = [this](QAction& item) {
-        if (const auto* handler = TCommands::Find(TMenuTable::Handler(item)))
-            (*handler)(*this);
-        if (!item.menu())
-            UpdateMenus();
-    };
+    const auto run = [this](QAction& item) { Dispatch(*this, item); };
     menus = std::make_unique<TMenuTable>(*this, ":/animator/menus.tsv", known, run);
     menus->Fill(*menuBar(), "MainMenu1");
     auto* tools = addToolBar("工具栏");
@@ -46,15 +41,23 @@ QAction* TForm1::Item(const QString& name) const
 
 void TForm1::UpdateMenus()
 {
-    menus->Update([this](const QString& need) {
-        const auto* met = TNeeds::Find(need);
-        return met && (*met)(*this);
-    });
+    menus->Update([this](const QString& need) { return IsMet(*this, need); });
 }
 
 void TForm1::SetStatus(int panel, const QString& text)
 {
     qzStb->SetText(panel, text);
+}
+
+void TForm1::ShowActivity(const QString& text)
+{
+    SetStatus(0, text);
+    qzStb->repaint();
+}
+
+void TForm1::ShowReady()
+{
+    SetStatus(0, "就绪");
 }
 
 static void C2Click(TForm1& main)

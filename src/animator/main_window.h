@@ -23,6 +23,8 @@ public:
 
     // Panel 0 activity, 1 size of the canvas.
     void SetStatus(int panel, const QString& text);
+    void ShowActivity(const QString& text); // is painted at once and lets no event through
+    void ShowReady();
 
     QMdiArea* const Area;
 

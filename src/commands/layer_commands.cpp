@@ -21,19 +21,6 @@ bool AddLayer(TForm1& main, const std::function<bool(TqzImageVcl&)>& add)
     });
 }
 
-bool CanSetLayerEff(TForm1& main, int LayerID)
-{
-    const TForm2* const document = main.ActiveDocument();
-    if (document && document->qzImg->Layers[LayerID].IsAdjustment()) {
-        ShowMessage(&main,
-                    "当前图层是“调整图层”，不能对它进行效果处理。\r\n\r\n"
-                    "您可以在右下角的图层控制面板中，双击调整图层，修改调整设置。",
-                    QMessageBox::Critical);
-        return false;
-    }
-    return document;
-}
-
 static void StackChanged(TForm2& document)
 {
     document.docchanged = true;

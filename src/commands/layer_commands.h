@@ -9,7 +9,4 @@ class TForm1;
 // Adds a layer to the active document and records "添加图层" for it. `add` leaves it current and answers
 // whether it stands.
 bool AddLayer(TForm1& main, const std::function<bool(TqzImageVcl&)>& add);
-
-// What changes pixels asks first: an adjustment layer has none, which the user is told.
-bool CanSetLayerEff(TForm1& main, int LayerID);
 }

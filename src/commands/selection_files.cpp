@@ -2,11 +2,11 @@
 
 #include "commands/selection_commands.h"
 #include "docwindow/document_window.h"
-#include "filecmd/file_dialog.h"
 #include "formats/selection_file.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
+#include "ui/file_dialog.h"
 #include "ui/message.h"
 
 #include <QAbstractButton>

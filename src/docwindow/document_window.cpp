@@ -75,9 +75,8 @@ void TForm2::FormActivate()
 
 void TForm2::RefCPUSIMD()
 {
-    qzImg->CanUseThread = RegReadInt("Application", "UseThread", 1) == 1;
-    qzImg->ThreadCount = RegReadInt("Application", "ThreadCount", 2);
-    const bool smooth = RegReadInt("Application", "UseHighZoom", 1) == 1;
+    qzImg->UseMachineThreads();
+    const bool smooth = Setting("Application", "UseHighZoom", 1) == 1;
     if (std::exchange(qzImg->HighZoom, smooth) != smooth)
         state->view->Refresh();
 }

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "codecs/exif.h"
 #include "docwindow/tool.h"
 #include "model/document.h"
-#include "platform/exif.h"
 
 #include <QMdiSubWindow>
 

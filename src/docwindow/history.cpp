@@ -2,6 +2,7 @@
 
 #include "formats/input.h"
 #include "platform/numbers.h"
+#include "platform/settings.h"
 #include "shell/main_window.h"
 
 namespace kvimage

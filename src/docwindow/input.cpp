@@ -1,4 +1,5 @@
 #include "docwindow/state.h"
+#include "platform/settings.h"
 #include "platform/texts.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"

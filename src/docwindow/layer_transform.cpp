@@ -7,6 +7,7 @@
 #include "model/size.h"
 #include "platform/numbers.h"
 #include "shell/commands.h"
+#include "shell/main_window.h"
 #include "transform/rotation.h"
 
 #include <QPolygon>

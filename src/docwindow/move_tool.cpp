@@ -3,6 +3,7 @@
 #include "docwindow/selecting.h"
 #include "docwindow/transform.h"
 #include "model/selection.h"
+#include "platform/settings.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
 #include "ui/message.h"

@@ -9,6 +9,7 @@
 #include "formats/export_bitmaps.h"
 #include "model/selection.h"
 #include "platform/canvas.h"
+#include "platform/settings.h"
 #include "raster/resample.h"
 #include "raster/spline.h"
 #include "shell/commands.h"

@@ -4,12 +4,12 @@
 #include "docwindow/tool.h"
 #include "filecmd/choices.h"
 #include "filecmd/documents.h"
-#include "filecmd/file_dialog.h"
-#include "filecmd/preview.h"
 #include "formats/layered_files.h"
 #include "platform/bitmap_handle.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
+#include "ui/file_dialog.h"
+#include "ui/file_preview.h"
 
 #include <QFileInfo>
 

@@ -1,7 +1,7 @@
 #include "filecmd/choices.h"
 
-#include "filecmd/preview.h"
 #include "platform/canvas.h"
+#include "ui/file_preview.h"
 
 #include <QButtonGroup>
 #include <QListWidget>

@@ -1,8 +1,8 @@
 #pragma once
 // The small questions of the file commands.
 
+#include "codecs/pictures.h"
 #include "filecmd/flat_picture.h"
-#include "platform/pictures.h"
 #include "ui/dialog.h"
 
 #include <array>

@@ -1,102 +1,16 @@
-#include "filecmd/clipboard.h"
-
+#include "ui/clipboard.h"
 #include "docwindow/document_window.h"
 #include "docwindow/tool.h"
 #include "filecmd/add_layers.h"
 #include "filecmd/documents.h"
 #include "formats/export_bitmaps.h"
-#include "platform/metafile.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/tips.h"
 #include "ui/message.h"
-#include "ui/mime.h"
-
-#include <QClipboard>
-#include <QGuiApplication>
-#include <QtEndian>
-
-#include <cstring>
 
 namespace kvimage
 {
-namespace
-{
-const QString OwnFormat = "qzimage_Bitmap";
-const QStringList Metafiles{"image/x-emf", "image/x-wmf"};
-
-// The rows follow from the top, four bytes a pixel.
-struct THeader
-{
-    char Magic[6] = {'Q', 0, 'Z', 0, 'L', 0};
-    uint16_t Reserved = 0;
-    qint32_le Width{}, Height{};
-};
-static_assert(sizeof(THeader) == 16);
-
-std::optional<TBitmap> FromOwnFormat(const QByteArray& block)
-{
-    THeader header;
-    if (std::size_t(block.size()) < sizeof header)
-        return {};
-    std::memcpy(static_cast<void*>(&header), block.data(), sizeof header);
-    const int64_t width = header.Width, height = header.Height;
-    if (width < 1 || height < 1 || uint64_t(width * height) > (block.size() - sizeof header) / 4)
-        return {};
-    TBitmap bmp = TBitmap::Raw(width, height, 32);
-    std::memcpy(bmp.Row(0), block.data() + sizeof header, 4 * width * height);
-    return bmp;
-}
-
-const QMimeData& Clipboard()
-{
-    static const QMimeData nothing;
-    const QMimeData* const data = QGuiApplication::clipboard()->mimeData();
-    return data ? *data : nothing;
-}
-
-// Asking another program for its clipboard takes time: once after each change.
-bool CanPaste(TForm1&)
-{
-    static std::optional<bool> known;
-    static const auto connection =
-        QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [] { known.reset(); });
-    if (!known) {
-        const QMimeData& data = Clipboard();
-        known = data.hasImage() || data.hasUrls() || data.hasFormat(OwnFormat) ||
-                std::ranges::any_of(Metafiles, [&](const QString& format) { return data.hasFormat(format); });
-    }
-    return *known;
-}
-}
-
-void CopyBmpToClipboard1(TBitmap bmp, TColor backColor)
-{
-    const THeader header{.Width = qint32_le(bmp.Width()), .Height = qint32_le(bmp.Height())};
-    QByteArray block(reinterpret_cast<const char*>(&header), sizeof header);
-    block.append(reinterpret_cast<const char*>(bmp.Row(0)), bmp.Stride() * bmp.Height());
-    BmpTo24bitEx(bmp, backColor);
-    auto data = std::make_unique<QMimeData>();
-    data->setImageData(bmp.View().copy());
-    data->setData(OwnFormat, block);
-    QGuiApplication::clipboard()->setMimeData(data.release());
-}
-
-std::optional<TBitmap> GetBmpFromClipboard1()
-{
-    const QMimeData& data = Clipboard();
-    const bool own = data.hasFormat(OwnFormat);
-    const QByteArray block = own ? data.data(OwnFormat) : QByteArray();
-    if (block.startsWith(QByteArrayView(THeader().Magic, sizeof THeader::Magic)))
-        return FromOwnFormat(block);
-    if (const auto image = data.imageData().value<QImage>(); !image.isNull())
-        return TBitmap::FromImage(image);
-    for (const QString& format : Metafiles)
-        if (!own && data.hasFormat(format))
-            return ReadMetafile(data.data(format));
-    return {};
-}
-
 namespace
 {
 // ---- Copying
@@ -137,10 +51,15 @@ void Cut(TForm1& main)
 
 // ---- Pasting
 
+bool CanPaste(TForm1&)
+{
+    return ClipboardHasPicture() || ClipboardHasFiles();
+}
+
 bool PasteFiles(TForm1& main)
 {
     bool added = false;
-    for (const QString& path : ExistingFiles(Clipboard())) {
+    for (const QString& path : ClipboardFiles()) {
         if (AddFileLayers(main, path, "粘贴文件"))
             added = true;
         else
@@ -185,7 +104,7 @@ void Paste(TForm1& main)
 
 void PasteAsDocument(TForm1& main)
 {
-    const QStringList files = ExistingFiles(Clipboard());
+    const QStringList files = ClipboardFiles();
     for (const QString& path : files)
         main.OpenFile(path);
     if (const auto picture = files.isEmpty() ? GetBmpFromClipboard1() : std::nullopt)

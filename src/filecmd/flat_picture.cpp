@@ -1,7 +1,7 @@
 #include "filecmd/flat_picture.h"
 
+#include "codecs/gif.h"
 #include "formats/export_bitmaps.h"
-#include "platform/gif.h"
 #include "raster/quantize.h"
 
 #include <QFileInfo>

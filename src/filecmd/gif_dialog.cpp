@@ -1,10 +1,10 @@
 #include "filecmd/gif_dialog.h"
 
-#include "filecmd/file_dialog.h"
+#include "codecs/pictures.h"
 #include "model/channels.h"
 #include "platform/files.h"
-#include "platform/pictures.h"
 #include "raster/quantize.h"
+#include "ui/file_dialog.h"
 
 #include <QFileInfo>
 #include <QGuiApplication>

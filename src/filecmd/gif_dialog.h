@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/gif.h"
+#include "codecs/gif.h"
 #include "ui/color_box.h"
 #include "ui/dialog.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/jpeg.h"
+#include "codecs/jpeg.h"
 #include "ui/dialog.h"
 
 namespace kvimage

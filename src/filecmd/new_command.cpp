@@ -1,9 +1,9 @@
 // New: an empty document from the last choices.
 
+#include "codecs/pictures.h"
 #include "docwindow/document_window.h"
 #include "filecmd/documents.h"
 #include "filecmd/new_image.h"
-#include "platform/pictures.h"
 #include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
@@ -17,9 +17,9 @@ static const QString Section = "New";
 
 static TNewImage LastChoices()
 {
-    return {RegReadStr(Section, "Width", "400"),     RegReadStr(Section, "Height", "300"),
-            RegReadInt(Section, "Index1", 0),        RegReadInt(Section, "Index2", 0),
-            RegReadInt(Section, "DPI", ScreenDpi()), RegReadInt(Section, "Background", 0),
+    return {RegReadStr(Section, "Width", "400"),  RegReadStr(Section, "Height", "300"),
+            Setting(Section, "Index1", 0),        Setting(Section, "Index2", 0),
+            Setting(Section, "DPI", ScreenDpi()), Setting(Section, "Background", 0),
             RegReadStr(Section, "BackImage", {})};
 }
 

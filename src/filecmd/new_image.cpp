@@ -1,11 +1,11 @@
 #include "filecmd/new_image.h"
 
-#include "filecmd/file_dialog.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
 #include "shell/commands.h"
+#include "ui/file_dialog.h"
 
 #include <QFileInfo>
 #include <QFormLayout>

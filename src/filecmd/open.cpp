@@ -3,14 +3,14 @@
 #include "docwindow/document_window.h"
 #include "filecmd/choices.h"
 #include "filecmd/documents.h"
-#include "filecmd/file_dialog.h"
 #include "filecmd/jpeg_dialog.h"
-#include "filecmd/preview.h"
 #include "filecmd/recent_files.h"
 #include "formats/layered_files.h"
 #include "platform/files.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
+#include "ui/file_dialog.h"
+#include "ui/file_preview.h"
 
 #include <QFileInfo>
 

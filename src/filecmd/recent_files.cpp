@@ -42,7 +42,7 @@ static void ShowFiles(TForm1& main, const QStringList& files)
 static void LoadFileHistory(TForm1& main)
 {
     QStringList files;
-    const int count = std::min(RegReadInt(Section, "Count", 0), MostFiles);
+    const int count = std::min(Setting(Section, "Count", 0), MostFiles);
     for (int i = 0; i < count; ++i)
         files << RegReadStr(Section, QString::number(i), Prefix(i)).mid(Prefix(i).size());
     ShowFiles(main, files);

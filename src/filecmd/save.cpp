@@ -1,23 +1,23 @@
 // Documents become files.
 
+#include "codecs/bmp.h"
+#include "codecs/ico.h"
+#include "codecs/metafile.h"
+#include "codecs/pictures.h"
 #include "docwindow/document_window.h"
 #include "filecmd/choices.h"
 #include "filecmd/documents.h"
-#include "filecmd/file_dialog.h"
 #include "filecmd/gif_dialog.h"
 #include "filecmd/jpeg_dialog.h"
 #include "filecmd/recent_files.h"
 #include "formats/layered_files.h"
-#include "platform/bmp.h"
 #include "platform/files.h"
-#include "platform/ico.h"
-#include "platform/metafile.h"
-#include "platform/pictures.h"
 #include "platform/texts.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/tips.h"
 #include "shell/toolbox.h"
+#include "ui/file_dialog.h"
 
 #include <QFileInfo>
 #include <QMenu>

@@ -1,9 +1,9 @@
 #include "formats/selection_file.h"
 
+#include "codecs/bmp.h"
 #include "formats/input.h"
 #include "formats/streams.h"
 #include "model/selection.h"
-#include "platform/bmp.h"
 #include "platform/files.h"
 
 #include <cstring>

@@ -1,7 +1,7 @@
 #include "formats/streams.h"
 
+#include "codecs/bmp.h"
 #include "formats/input.h"
-#include "platform/bmp.h"
 #include "platform/canvas.h"
 #include "platform/threads.h"
 #include "raster/planes.h"

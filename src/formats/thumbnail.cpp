@@ -1,11 +1,11 @@
 #include "formats/thumbnail.h"
 
+#include "codecs/bmp.h"
+#include "codecs/jpeg.h"
+#include "codecs/metafile.h"
+#include "codecs/pictures.h"
 #include "formats/input.h"
 #include "formats/layer_record.h"
-#include "platform/bmp.h"
-#include "platform/jpeg.h"
-#include "platform/metafile.h"
-#include "platform/pictures.h"
 
 #include <QImage>
 

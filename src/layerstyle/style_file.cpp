@@ -1,7 +1,7 @@
 #include "layerstyle/style_file.h"
 
+#include "codecs/bmp.h"
 #include "layerstyle/layer_style.h"
-#include "platform/bmp.h"
 #include "platform/files.h"
 
 #include <QFile>

@@ -1,9 +1,9 @@
+#include "codecs/bmp.h"
+#include "codecs/gif.h"
+#include "codecs/pictures.h"
+#include "codecs/rex.h"
 #include "model/channels.h"
 #include "model/document.h"
-#include "platform/bmp.h"
-#include "platform/gif.h"
-#include "platform/pictures.h"
-#include "platform/rex.h"
 #include "raster/planes.h"
 
 #include <QFileInfo>

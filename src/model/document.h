@@ -174,6 +174,7 @@ public:
     // Threads for compositing and resampling.
     bool CanUseThread = false;
     int ThreadCount = 1;
+    void UseMachineThreads(); // as many as MachineThreads() tells
     int Threads() const { return CanUseThread ? std::clamp(ThreadCount, 1, 16) : 1; }
 
     std::function<void(const QString& text, int boxtype)> OnCallMessageBox;

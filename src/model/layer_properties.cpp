@@ -1,5 +1,5 @@
+#include "codecs/pictures.h"
 #include "model/selection.h"
-#include "platform/pictures.h"
 #include "raster/resample.h"
 
 static void MoveSide(TqzImageVcl& img, int index, int TqzLayer::*side, int value, bool others)

@@ -1,5 +1,7 @@
 #include "model/document.h"
 
+#include "platform/threads.h"
+
 #include <QHash>
 
 bool TqzImageVcl::CreatePicLayers(bool UseBkCor, TColor BkCor, uint8_t Bits, int Widthx, int Heightx)
@@ -88,4 +90,10 @@ QString TqzImageVcl::GetNextLayerNameEx(int nType)
                                               {lkColorBalance, "色彩平衡调整 "},
                                               {lkChannelMixer, "通道混合调整 "}};
     return NextName(*this, prefixes.value(nType, "图层 "), TheLastLayerExID[static_cast<uint8_t>(nType)]);
+}
+
+void TqzImageVcl::UseMachineThreads()
+{
+    ThreadCount = MachineThreads();
+    CanUseThread = ThreadCount > 1;
 }

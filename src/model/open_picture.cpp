@@ -1,6 +1,6 @@
+#include "codecs/gif.h"
+#include "codecs/pictures.h"
 #include "model/document.h"
-#include "platform/gif.h"
-#include "platform/pictures.h"
 
 #include <QFileInfo>
 

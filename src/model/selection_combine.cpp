@@ -1,6 +1,6 @@
 #include "model/selection.h"
 
-#include "platform/bmp.h"
+#include "codecs/bmp.h"
 #include "platform/files.h"
 #include "raster/masks.h"
 

@@ -1,13 +1,13 @@
 #include "paint/brush_export.h"
 
+#include "codecs/bmp.h"
 #include "docwindow/document_window.h"
 #include "docwindow/rubber_band.h"
-#include "filecmd/file_dialog.h"
-#include "platform/bmp.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
+#include "ui/file_dialog.h"
 
 namespace kvimage
 {

@@ -1,6 +1,6 @@
 #include "paint/brush_style.h"
 
-#include "platform/bmp.h"
+#include "codecs/bmp.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/texts.h"

@@ -118,6 +118,25 @@ void RegWriteInt(const QString& section, const QString& name, int value)
     RegWriteStr(section, name, QString::number(value));
 }
 
+int Setting(const QString& section, const QString& name, int otherwise)
+{
+    try {
+        return RegReadInt(section, name, otherwise);
+    } catch (const std::runtime_error&) {
+        return otherwise;
+    }
+}
+
+bool SetSetting(const QString& section, const QString& name, int value)
+{
+    try {
+        RegWriteInt(section, name, value);
+        return true;
+    } catch (const TSettingsError&) {
+        return false;
+    }
+}
+
 void RegWriteValues(const QString& section, const QMap<QString, QString>& values)
 {
     ChangeKey(TRoot::User, SectionKey(section), [&](QJsonObject& stored) {

@@ -22,6 +22,10 @@ void RegWriteInt(const QString& section, const QString& name, int value);
 void RegWriteValues(const QString& section, const QMap<QString, QString>& values); // as fast as one
 void RegDelValue(const QString& section, const QString& name);
 
+// For numbers, these two never throw: a value that cannot be read gives the default, a failed write false.
+int Setting(const QString& section, const QString& name, int otherwise);
+bool SetSetting(const QString& section, const QString& name, int value);
+
 // The whole store: keys under a root, each with named texts.
 enum class TRoot
 {

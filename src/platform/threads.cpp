@@ -1,5 +1,9 @@
 #include "platform/threads.h"
 
+#include "platform/settings.h"
+
+#include <QThread>
+
 #include <algorithm>
 #include <atomic>
 #include <exception>
@@ -48,4 +52,11 @@ void RunStrips(int rows, int height, int n, const std::function<void(int first, 
         for (int strip; (strip = next++) < count;)
             work(strip * height, std::min(rows, (strip + 1) * height));
     });
+}
+
+int MachineThreads()
+{
+    if (Setting("Application", "UseThread", 1) != 1)
+        return 1;
+    return std::clamp(Setting("Application", "ThreadCount", QThread::idealThreadCount()), 1, 16);
 }

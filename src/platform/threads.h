@@ -2,6 +2,9 @@
 
 #include <functional>
 
+// How many threads long work may use, 1 to 16: the user's setting, else the number of processors.
+int MachineThreads();
+
 // Splits the rows 0 .. rows - 1 into n (at most 16) equal bands, the remainder in the last one, runs
 // work(first, last exclusive) on them side by side and returns when all are done. A band that gets no
 // thread runs on the caller. An exception of a band is thrown again here, after the join.

@@ -20,6 +20,11 @@ bool qzZoomBmpBest8(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, cons
 bool qzReduceBmpBest(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TWork& work = {});
 bool qzReduceBmpBest8(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TWork& work = {});
 
+// The mean of bicubic samples in double precision, also for enlarging: for prints, batches and animations.
+// The first takes 24 bits only; the second converts any source to 32 bits and treats alpha as a colour.
+bool ReduceBmpBest(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TWork& work = {});
+bool ReduceBmpBest32Bit(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TWork& work = {});
+
 // The picture module's own, used for files and thumbnails.
 bool ResampleBicubic24(const TBitmap& Source, TBitmap& Target, int a, int b);
 bool ResampleBilinear24(const TBitmap& Source, TBitmap& Target, int a, int b);

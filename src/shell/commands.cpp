@@ -3,11 +3,7 @@
 #include "docwindow/document_window.h"
 #include "shell/main_window.h"
 #include "shell/tips.h"
-#include "ui/menu_table.h"
-
-#include <QGuiApplication>
-#include <QMenu>
-#include <QScopedValueRollback>
+#include "ui/message.h"
 
 #include <map>
 
@@ -16,12 +12,6 @@ namespace kvimage
 const THandler* FindCommand(const QString& name)
 {
     return TCommands::Find(name);
-}
-
-bool IsMet(TForm1& main, const QString& need)
-{
-    const auto* met = TNeeds::Find(need);
-    return met && (*met)(main);
 }
 
 // Filled before main() runs.
@@ -48,40 +38,24 @@ void RunStartSteps(TForm1& main, const std::function<void(const QString&)>& show
     }
 }
 
-static QAction* sender = nullptr;
-
-QAction* CommandSender()
-{
-    return sender;
-}
-
 void RunHandler(TForm1& main, QAction& item)
 {
-    const THandler* handler = FindCommand(TMenuTable::Handler(item));
-    if (!handler)
-        return;
-    const QScopedValueRollback running(sender, &item);
-    if (item.menu()) { // it opens, and its handler has the last word on its items
-        main.UpdateMenus();
-        (*handler)(main);
-        return;
+    if (!item.menu() && FindCommand(TMenuTable::Handler(item)))
+        ShowMenuTip(main, item);
+    Dispatch(main, item);
+}
+
+bool CanSetLayerEff(TForm1& main, int LayerID)
+{
+    const TForm2* const document = main.ActiveDocument();
+    if (document && document->qzImg->Layers[LayerID].IsAdjustment()) {
+        ShowMessage(&main,
+                    "当前图层是“调整图层”，不能对它进行效果处理。\r\n\r\n"
+                    "您可以在右下角的图层控制面板中，双击调整图层，修改调整设置。",
+                    QMessageBox::Critical);
+        return false;
     }
-    ShowMenuTip(main, item);
-    (*handler)(main);
-    main.UpdateMenus();
-}
-
-TWorking::TWorking(TForm1& main, const QString& status) : main(main)
-{
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    main.ShowActivity(status);
-}
-
-TWorking::~TWorking()
-{
-    main.ShowProgress(0, 0);
-    main.SetStatus(0, QStringLiteral("就绪"));
-    QGuiApplication::restoreOverrideCursor();
+    return document;
 }
 
 bool RunCommand(TForm1& main, const TCommandRun& run, const std::function<bool(TForm2&)>& work)

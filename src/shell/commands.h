@@ -4,9 +4,7 @@
 // with void N30Click(TForm1& main). An item without a handler is disabled. A submenu's handler runs when it
 // opens.
 
-#include "ui/registry.h"
-
-class QAction;
+#include "ui/dispatch.h"
 
 namespace kvimage
 {
@@ -19,15 +17,11 @@ using THandler = TCommands::TFunction;
 // Null when nobody has added the name.
 const THandler* FindCommand(const QString& name);
 
-// The menu item or tool button whose handler is running: its objectName, caption, Tag (property "Tag") and
-// check, which has already changed. Null outside a command.
-QAction* CommandSender();
 void RunHandler(TForm1& main, QAction& item); // after its help tip, when one is due
 
 // What an item needs to be enabled, by the words in the last column of menus.tsv:
 //     static const TNeeds needs{{"undo", [](TForm1& main) { return ...; }}};
 using TNeeds = TRegistry<TForm1, bool>;
-bool IsMet(TForm1& main, const QString& need);
 
 // What a folder loads once, when the main window is first shown, in the order of the numbers. The text is for
 // the user: static const TStartStep brushes{40, "正在调入画笔样式...", LoadBrushes};
@@ -36,6 +30,9 @@ struct TStartStep
     TStartStep(int order, const char* text, THandler load);
 };
 void RunStartSteps(TForm1& main, const std::function<void(const QString& text)>& show);
+
+// What changes pixels asks first: an adjustment layer has none, which the user is told.
+bool CanSetLayerEff(TForm1& main, int LayerID);
 
 // What every command that changes a document shares: takes the active document once, records the undo step,
 // sets the busy cursor and the status text, runs the work and refreshes. Cursor, status and flags come back
@@ -47,17 +44,4 @@ struct TCommandRun
     bool Refresh = true;                               // the current layer, see TForm2::UpdateLayerChange
 };
 bool RunCommand(TForm1& main, const TCommandRun& run, const std::function<bool(TForm2& document)>& work);
-
-// Busy cursor and status text for as long as it lives.
-class TWorking
-{
-public:
-    TWorking(TForm1& main, const QString& status);
-    ~TWorking();
-    TWorking(const TWorking&) = delete;
-    TWorking& operator=(const TWorking&) = delete;
-
-private:
-    TForm1& main;
-};
 }

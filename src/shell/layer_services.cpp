@@ -1,4 +1,5 @@
 #include "docwindow/document_window.h"
+#include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/mask_thumbnail.h"

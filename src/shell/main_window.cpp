@@ -42,15 +42,6 @@ TForm1& MainWindow()
     return *mainwindow;
 }
 
-int Setting(const QString& section, const QString& name, int otherwise)
-{
-    try {
-        return RegReadInt(section, name, otherwise);
-    } catch (const std::runtime_error&) {
-        return otherwise;
-    }
-}
-
 TForm1::TState::TState(TForm1& main)
     : menus(main, ":/shell/menus.tsv", FindCommand, [&main](QAction& item) { RunHandler(main, item); })
 {

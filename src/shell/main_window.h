@@ -53,6 +53,7 @@ public:
     // These two are painted at once and let no event through: it could change the document in mid-work.
     void ShowActivity(const QString& text);
     void ShowProgress(int max, int value); // value 0 hides the bar
+    void ShowReady();                      // after the work: "就绪" and no bar
 
     // The item of a menu or the tool bar by its name.
     QAction* Item(const QString& name) const;
@@ -130,9 +131,6 @@ private:
     struct TState;
     const std::unique_ptr<TState> state;
 };
-
-// A whole number of the settings; the default also for one that cannot be read.
-int Setting(const QString& section, const QString& name, int otherwise);
 
 // The open main window; one for each process.
 TForm1& MainWindow();

@@ -16,6 +16,12 @@ void TForm1::ShowActivity(const QString& text)
     state->Ads->repaint();
 }
 
+void TForm1::ShowReady()
+{
+    ShowProgress(0, 0);
+    SetStatus(0, "就绪");
+}
+
 void TForm1::ShowProgress(int max, int value)
 {
     QProgressBar& bar = *state->ProBar1;

@@ -142,19 +142,6 @@ void ShowMenuTip(TForm1& main, const QAction& item)
     ShowHelpTip(&main, "Menu_" + TMenuTable::Caption(item), ContentRootPath());
 }
 
-bool IsDue(const QString& counter)
-{
-    const int shown = Setting("ToolTip", counter, 0);
-    if (shown >= 3)
-        return false;
-    try {
-        RegWriteInt("ToolTip", counter, shown + 1);
-    } catch (const TSettingsError&) {
-        return false;
-    }
-    return true;
-}
-
 static void ShowBalloons(TForm1& main, int toolcode)
 {
     CloseBalloonTip();
@@ -162,23 +149,20 @@ static void ShowBalloons(TForm1& main, int toolcode)
     const QString code = QString::number(toolcode);
     if (ToolTipHidden || !panel || IsOneOf(toolcode, tcText, tcRedEye, tcWhiteBalance, tcArrowLine))
         return;
-    if (IsDue("Tool" + code)) {
-        ShowBalloonTip(panel, "提示信息",
-                       toolcode == tcMeasure ? "在此处可以查看测量值信息。"
-                                             : "在此处的“绘图工具选项区”可以设置工具选项。",
-                       100 - panel->width() / 2);
+    if (ShowBalloonIfDue("Tool" + code, panel,
+                         toolcode == tcMeasure ? "在此处可以查看测量值信息。"
+                                               : "在此处的“绘图工具选项区”可以设置工具选项。",
+                         100 - panel->width() / 2)) {
         FlashWindowFrame(panel);
         return;
     }
     const bool draws = IsShapeTool(toolcode) || IsOneOf(toolcode, tcPencil, tcLine, tcFill, tcBrush, tcCurve);
     QWidget* const color = main.Tools().findChild<QWidget*>("FrCor");
-    if (draws && IsDue("ForeColorBox" + code)) {
-        ShowBalloonTip(color, "提示信息",
-                       "点击此处的颜色框可以设置绘图前景色。\n\n"
-                       "“铅笔”、“椭圆”、“直线”、“矩形”、“圆角矩形”、“任意多边形”、\n"
-                       "“曲线”、“填充”、“画笔”等绘图工具均是使用前景色进行绘图。");
+    if (draws && ShowBalloonIfDue("ForeColorBox" + code, color,
+                                  "点击此处的颜色框可以设置绘图前景色。\n\n"
+                                  "“铅笔”、“椭圆”、“直线”、“矩形”、“圆角矩形”、“任意多边形”、\n"
+                                  "“曲线”、“填充”、“画笔”等绘图工具均是使用前景色进行绘图。"))
         FlashWindowFrame(color);
-    }
 }
 
 void ShowToolTips(TForm1& main, int toolcode)
@@ -189,19 +173,19 @@ void ShowToolTips(TForm1& main, int toolcode)
 
 void ShowMoveToolTip(TForm1& main, const QString& txt)
 {
-    if (main.Tools().isVisible() && !ToolTipHidden && IsDue("MoveTip" + txt))
-        ShowBalloonTip(main.Tools().findChild<QWidget*>("SpeedButton2"), "提示信息",
-                       QString("可以使用“拖动”工具拖动%1的位置。").arg(txt));
+    if (main.Tools().isVisible())
+        ShowBalloonIfDue("MoveTip" + txt, main.Tools().findChild<QWidget*>("SpeedButton2"),
+                         QString("可以使用“拖动”工具拖动%1的位置。").arg(txt));
 }
 
 void ShowWindowListTip(TForm1& main)
 {
     static bool shown = false;
-    if (shown || ToolTipHidden || main.Documents().size() < 2 || !IsDue("MnuWindowList"))
+    if (shown || main.Documents().size() < 2)
         return;
-    shown = true;
     QWidget* const bar = main.findChild<QToolBar*>("ToolBar1");
-    ShowBalloonTip(bar, "提示信息", "点击“窗口”菜单可以查看图像窗口列表\n点击窗口名称可使其成为当前窗口。",
-                   512 - bar->width() / 2, -22);
+    shown = ShowBalloonIfDue("MnuWindowList", bar,
+                             "点击“窗口”菜单可以查看图像窗口列表\n点击窗口名称可使其成为当前窗口。",
+                             512 - bar->width() / 2, -22);
 }
 }

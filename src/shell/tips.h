@@ -33,9 +33,6 @@ private:
     QPushButton* BitBtn2;
 };
 
-// True while a hint has been shown fewer than three times; counts it. A hint that cannot be counted stays
-// away.
-bool IsDue(const QString& counter);
 // The tip for a command, found by its caption in the menu.
 void ShowMenuTip(TForm1& main, const QAction& item);
 // Tip and balloons for a tool that has just been chosen.

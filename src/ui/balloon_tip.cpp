@@ -1,5 +1,7 @@
 #include "ui/balloon_tip.h"
 
+#include "platform/settings.h"
+
 #include <QBitmap>
 #include <QFrame>
 #include <QLabel>
@@ -128,4 +130,18 @@ void FlashWindowFrame(QWidget* target)
             band->deleteLater();
     });
     timer->start(500);
+}
+
+bool IsDue(const QString& counter)
+{
+    const int shown = Setting("ToolTip", counter, 0);
+    return shown < 3 && SetSetting("ToolTip", counter, shown + 1);
+}
+
+bool ShowBalloonIfDue(const QString& counter, QWidget* target, const QString& text, int dx, int dy)
+{
+    if (ToolTipHidden || !IsDue(counter))
+        return false;
+    ShowBalloonTip(target, "提示信息", text, dx, dy);
+    return true;
 }

@@ -1,5 +1,6 @@
 #include "commands/layer_commands.h"
 #include "docwindow/document_window.h"
+#include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
 #include "ui/controls.h"

@@ -1,9 +1,10 @@
+#include "codecs/jpeg.h"
 #include "formats/layered_files.h"
 #include "formats/selection_file.h"
 #include "layerstyle/layer_style.h"
-#include "platform/jpeg.h"
 #include "support/facts.h"
 #include "support/golden.h"
+#include "support/test_data.h"
 #include "text3d/text_layers.h"
 
 #include <gmock/gmock.h>
@@ -19,7 +20,7 @@ using namespace testing;
 
 namespace
 {
-const QString Samples = TEST_DATA "formats/";
+const QString Samples = TestData("formats/");
 
 QByteArray Content(const QString& path)
 {

@@ -1,7 +1,7 @@
 // Files of the versions that nobody writes any more, put together field by field.
 
+#include "codecs/bmp.h"
 #include "formats/layered_files.h"
-#include "platform/bmp.h"
 #include "platform/files.h"
 #include "raster/planes.h"
 #include "support/golden.h"

@@ -4,6 +4,7 @@
 #include "layerstyle/style_file.h"
 #include "platform/files.h"
 #include "support/golden.h"
+#include "support/test_data.h"
 
 #include <gtest/gtest.h>
 
@@ -167,7 +168,7 @@ TEST_F(StyleFile, PassesThroughAStream)
 
 TEST_F(StyleFile, TakesOlderVersionsFromAStreamToo)
 {
-    const QString name = TEST_DATA "styles/v258-stroke.style";
+    const QString name = TestData("styles/v258-stroke.style");
     QFile stream(name);
     ASSERT_TRUE(stream.open(QIODevice::ReadOnly));
     Reset(other);

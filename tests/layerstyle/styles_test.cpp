@@ -2,6 +2,7 @@
 #include "layerstyle/renderers.h"
 #include "layerstyle/style_file.h"
 #include "support/golden.h"
+#include "support/test_data.h"
 
 #include <gtest/gtest.h>
 
@@ -74,7 +75,7 @@ TOperation DrawnInside(TDrawRct draw)
 TOperation Loaded(bool (*load)(TqzImageVcl& img, int index, const QString& filename))
 {
     return {[=](TScene& scene) {
-        const bool result = load(scene.img, 0, TEST_DATA "styles/" + scene.Text(0));
+        const bool result = load(scene.img, 0, TestData("styles/") + scene.Text(0));
         const TqzLayer& l = scene.img.Layers[0];
         QStringList on;
         for (const auto& [name, value] :

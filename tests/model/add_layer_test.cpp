@@ -1,10 +1,11 @@
-#include "platform/bmp.h"
-#include "platform/gif.h"
-#include "platform/ico.h"
-#include "platform/jpeg.h"
-#include "platform/pictures.h"
-#include "platform/rex.h"
+#include "codecs/bmp.h"
+#include "codecs/gif.h"
+#include "codecs/ico.h"
+#include "codecs/jpeg.h"
+#include "codecs/pictures.h"
+#include "codecs/rex.h"
 #include "support/golden.h"
+#include "support/test_data.h"
 
 #include <gtest/gtest.h>
 
@@ -201,7 +202,7 @@ TEST_F(PictureLayers, OpeningKeepsWhatSavingNeeds)
 
 TEST_F(PictureLayers, AnAssignedFileReplacesThePixelsOnly)
 {
-    const QString folder = TEST_DATA "formats/";
+    const QString folder = TestData("formats/");
     CheckTable(
         "formats.tsv",
         {{"LayerAssignFile", [&](TScene& s) { return s.img.LayerAssignFile(s.index, folder + s.Text(0)); }}},

@@ -1,7 +1,7 @@
 #include "model/selection.h"
 #include "support/golden.h"
 
-#include "platform/bmp.h"
+#include "codecs/bmp.h"
 #include "raster/masks.h"
 
 #include <QDir>

@@ -6,6 +6,7 @@
 #include "shell/option_bar.h"
 #include "shell/toolbox.h"
 #include "support/golden.h"
+#include "support/test_data.h"
 #include "ui/controls.h"
 
 using namespace kvimage;
@@ -272,7 +273,7 @@ TEST_F(PaintTools, StayIdleWithoutAReadableTip)
         return 0;
     };
     main.SetToolCode(21);
-    for (const char* file : {"/nowhere.pen", TEST_DATA "select.tsv"}) {
+    for (const QString& file : {QString("/nowhere.pen"), TestData("select.tsv")}) {
         main.OptionBar().Brush.File = file;
         Press(50, 50);
         EXPECT_FALSE(document->Busy());

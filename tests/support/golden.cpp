@@ -1,6 +1,7 @@
 #include "support/golden.h"
 
 #include "platform/numbers.h"
+#include "support/test_data.h"
 
 #include <gtest/gtest.h>
 #include <zlib.h>
@@ -121,7 +122,8 @@ TPlanes PictureOf(const QString& description)
         });
     } else if (kind == "G") {
         each([&](int x, int y, TPixel& p, uint8_t&) {
-            p = {Wrapped(255 * (x + y) / (w + h - 2)), Wrapped(255 * y / (h - 1)), Wrapped(255 * x / (w - 1))};
+            p = {Wrapped(255 * (x + y) / (w + h - 2)), Wrapped(255 * y / (h - 1)),
+                 Wrapped(255 * x / (w - 1))};
         });
     } else if (kind == "F") {
         planes.colors.FillColor(TScene::ColorFrom(arguments[2]));
@@ -172,7 +174,12 @@ QString Fingerprint(const TBitmap& bitmap)
     uLong crc = 0;
     for (int y = 0; y < bitmap.Height(); ++y)
         crc = crc32(crc, bitmap.Row(y), bitmap.Width() * bitmap.Bits() / 8);
-    return QString("%1x%2:%3").arg(bitmap.Width()).arg(bitmap.Height()).arg(crc, 8, 16, QChar('0')).toUpper().replace('X', 'x');
+    return QString("%1x%2:%3")
+        .arg(bitmap.Width())
+        .arg(bitmap.Height())
+        .arg(crc, 8, 16, QChar('0'))
+        .toUpper()
+        .replace('X', 'x');
 }
 
 TColor TScene::ColorFrom(const QString& text)
@@ -460,7 +467,9 @@ QString TScene::Value(const QString& key) const
     if (key == "selcorner")
         return QString("%1,%2").arg(sel.nX1).arg(sel.nY1);
     if (key == "outline")
-        return QString("%1:%2").arg(sel.nPts.size()).arg(CrcText(sel.nPts.data(), sel.nPts.size() * sizeof(TPoint)));
+        return QString("%1:%2")
+            .arg(sel.nPts.size())
+            .arg(CrcText(sel.nPts.data(), sel.nPts.size() * sizeof(TPoint)));
     if (key == "guides") {
         QStringList texts;
         for (const TGuide& guide : img.CKLines)
@@ -472,7 +481,7 @@ QString TScene::Value(const QString& key) const
 
 void CheckTable(const QString& table, const TOperations& operations, int least, const QStringList& without)
 {
-    QFile file(TEST_DATA + table);
+    QFile file(TestData(table));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly)) << table.toStdString();
     int ran = 0;
     const auto lines = QString::fromUtf8(file.readAll()).split('\n');

@@ -1,4 +1,4 @@
-#include "platform/gif.h"
+#include "codecs/gif.h"
 #include "platform/numbers.h"
 #include "platform/palette.h"
 

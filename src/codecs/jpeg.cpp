@@ -1,4 +1,4 @@
-#include "platform/jpeg.h"
+#include "codecs/jpeg.h"
 
 #include "platform/numbers.h"
 

@@ -1,6 +1,6 @@
-#include "platform/exif.h"
+#include "codecs/exif.h"
 
-#include "platform/bytes.h"
+#include "codecs/bytes.h"
 #include "platform/numbers.h"
 
 #include <algorithm>

@@ -1,13 +1,13 @@
-#include "platform/pictures.h"
+#include "codecs/pictures.h"
 
-#include "platform/bmp.h"
-#include "platform/exif.h"
+#include "codecs/bmp.h"
+#include "codecs/exif.h"
+#include "codecs/gif.h"
+#include "codecs/jpeg.h"
+#include "codecs/metafile.h"
+#include "codecs/tga.h"
 #include "platform/files.h"
-#include "platform/gif.h"
-#include "platform/jpeg.h"
-#include "platform/metafile.h"
 #include "platform/numbers.h"
-#include "platform/tga.h"
 
 #include <QBuffer>
 #include <QFile>

@@ -1,4 +1,4 @@
-#include "filecmd/file_types.h"
+#include "ui/file_types.h"
 
 #include "platform/files.h"
 #include "platform/settings.h"
@@ -6,8 +6,6 @@
 
 #include <QFileInfo>
 
-namespace kvimage
-{
 static const TFileType Layered{"Korvane多图层图像", {"kvl"}}, OlderLayered{"Talmery多图层图像", {"qzl"}};
 static const std::vector<TFileType> Pictures{{"Windows 位图文件", {"bmp"}},
                                              {"JPEG 图像", {"jpg", "jpeg"}},
@@ -99,5 +97,4 @@ QString WithExtension(const QString& path, const QString& extension)
 {
     const QString old = QFileInfo(path).suffix();
     return (old.isEmpty() ? path : path.chopped(old.size() + 1)) + '.' + extension;
-}
 }

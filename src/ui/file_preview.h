@@ -1,11 +1,9 @@
 #pragma once
 // What the file dialogs show of a file before it is opened.
 
+#include "codecs/pictures.h"
 #include "formats/thumbnail.h"
-#include "platform/pictures.h"
 
-namespace kvimage
-{
 // At most as large as the box. Nothing when the file cannot be read or has no preview.
 std::optional<TPreview> PreviewOf(const QString& path, TSize box);
 
@@ -14,4 +12,3 @@ TBitmap AsSeen(TPictureFile file);
 // The size that fills the box and keeps the proportions, and a picture brought to it.
 TSize Fitted(TSize picture, TSize box);
 TBitmap FittedOnWhite(TBitmap picture, TSize box);
-}

@@ -1,8 +1,8 @@
 #pragma once
 // Any picture file, recognised by its content.
 
+#include "codecs/gif.h"
 #include "platform/bitmap.h"
-#include "platform/gif.h"
 
 #include <QByteArray>
 #include <QString>

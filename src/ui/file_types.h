@@ -6,8 +6,6 @@
 #include <array>
 #include <vector>
 
-namespace kvimage
-{
 struct TFileType
 {
     QString Title;
@@ -35,4 +33,3 @@ bool UsualQzlPair();
 // Lower case, without the dot.
 QString ExtensionOf(const QString& path);
 QString WithExtension(const QString& path, const QString& extension);
-}

@@ -1,6 +1,6 @@
-#include "platform/tga.h"
+#include "codecs/tga.h"
 
-#include "platform/bytes.h"
+#include "codecs/bytes.h"
 
 namespace
 {

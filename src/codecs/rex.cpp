@@ -1,9 +1,9 @@
-#include "platform/rex.h"
+#include "codecs/rex.h"
 
-#include "platform/bmp.h"
-#include "platform/bytes.h"
+#include "codecs/bmp.h"
+#include "codecs/bytes.h"
+#include "codecs/jpeg.h"
 #include "platform/files.h"
-#include "platform/jpeg.h"
 
 #include <QFile>
 

@@ -3,11 +3,16 @@
 
 #include "platform/bitmap.h"
 
+#include <QStringList>
+
 #include <optional>
 
-namespace kvimage
-{
 // A 32-bit picture; other programs get it over the background colour.
 void CopyBmpToClipboard1(TBitmap bmp, TColor backColor);
 std::optional<TBitmap> GetBmpFromClipboard1();
-}
+// The copied files that exist.
+QStringList ClipboardFiles();
+
+// These two are cheap: they ask the clipboard's owner once after each change.
+bool ClipboardHasPicture();
+bool ClipboardHasFiles();

@@ -1,8 +1,8 @@
-#include "platform/bmp.h"
-#include "platform/bytes.h"
+#include "codecs/bmp.h"
+#include "codecs/bytes.h"
+#include "codecs/metafile.h"
+#include "codecs/metafile_codes.h"
 #include "platform/fonts.h"
-#include "platform/metafile.h"
-#include "platform/metafile_codes.h"
 #include "platform/numbers.h"
 #include "platform/texts.h"
 

@@ -1,11 +1,9 @@
-#include "filecmd/file_dialog.h"
+#include "ui/file_dialog.h"
 
-#include "filecmd/preview.h"
 #include "platform/settings.h"
-#include "shell/main_window.h"
-#include "shell/tips.h"
 #include "ui/balloon_tip.h"
 #include "ui/controls.h"
+#include "ui/file_preview.h"
 #include "ui/message.h"
 #include "ui/preview_pane.h"
 
@@ -16,8 +14,6 @@
 #include <QTimer>
 #include <QTreeView>
 
-namespace kvimage
-{
 TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vector<TFileType>& filetypes,
                          AcceptMode mode)
     : QFileDialog(parent, title), types(filetypes), pane(new TFrame10(this))
@@ -40,7 +36,7 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     connect(pane->ZmCK, &QCheckBox::toggled, this, [this](bool on) {
         ShowPreview();
         if (acceptMode() == AcceptOpen)
-            RegWriteInt("Application", "ShowZoomImg", on);
+            SetSetting("Application", "ShowZoomImg", on);
     });
     connect(this, &QFileDialog::currentChanged, this, [this](const QString& path) {
         shown = path;
@@ -126,5 +122,4 @@ QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFil
     if (!start.isEmpty())
         dialog.SetFileName(start);
     return ShowDialog(dialog) == QDialog::Accepted ? dialog.FileName() : QString();
-}
 }

@@ -1,6 +1,6 @@
-#include "platform/bmp.h"
+#include "codecs/bmp.h"
 
-#include "platform/bytes.h"
+#include "codecs/bytes.h"
 #include "platform/numbers.h"
 
 #include <bit>

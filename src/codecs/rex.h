@@ -1,8 +1,8 @@
 #pragma once
 // The picture container of the shipped content (.rex): a picture, perhaps its alpha, and a small preview.
 
+#include "codecs/gif.h"
 #include "platform/bitmap.h"
-#include "platform/gif.h"
 
 #include <QString>
 

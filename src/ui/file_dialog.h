@@ -1,14 +1,12 @@
 #pragma once
 // The open and save dialogs, with a preview of the chosen picture below the files. Run them with ShowDialog.
 
-#include "filecmd/file_types.h"
+#include "ui/file_types.h"
 
 #include <QFileDialog>
 
 class TFrame10;
 
-namespace kvimage
-{
 class TFileDialog : public QFileDialog
 {
     Q_OBJECT
@@ -35,4 +33,3 @@ private:
 // One file to open; empty when the user cancels.
 QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFileType>& types,
                    const QString& start = {});
-}

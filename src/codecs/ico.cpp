@@ -1,8 +1,8 @@
-#include "platform/ico.h"
+#include "codecs/ico.h"
 
-#include "platform/bmp.h"
-#include "platform/bytes.h"
-#include "platform/pictures.h"
+#include "codecs/bmp.h"
+#include "codecs/bytes.h"
+#include "codecs/pictures.h"
 
 // A header of twice the height, the pixels, and a mask with a bit for each clear one.
 static QByteArray PlainImage(const TBitmap& picture)

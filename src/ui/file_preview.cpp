@@ -1,12 +1,10 @@
-#include "filecmd/preview.h"
+#include "ui/file_preview.h"
 
-#include "filecmd/file_types.h"
-#include "platform/bmp.h"
+#include "codecs/bmp.h"
 #include "platform/canvas.h"
 #include "platform/numbers.h"
+#include "ui/file_types.h"
 
-namespace kvimage
-{
 TSize Fitted(TSize picture, TSize box)
 {
     const double across = double(picture.width) / box.width, down = double(picture.height) / box.height;
@@ -43,5 +41,4 @@ std::optional<TPreview> PreviewOf(const QString& path, TSize box)
     TBitmap picture = AsSeen(std::move(*file));
     const TSize size{picture.Width(), picture.Height()};
     return TPreview{FittedOnWhite(std::move(picture), box), size};
-}
 }
