@@ -1,0 +1,84 @@
+#include "ui/web.h"
+
+#include "platform/files.h"
+#include "platform/settings.h"
+#include "ui/message.h"
+
+#include <QDesktopServices>
+#include <QProcess>
+#include <QRandomGenerator>
+#include <QUrl>
+
+QStringList WebHosts()
+{
+    QStringList hosts;
+    for (const QString& entry : RegReadStr("Web", "Hosts", {}).split(';')) {
+        const QUrl url(entry.contains("://") ? entry.trimmed() : "https://" + entry.trimmed());
+        if (url.scheme() == "https" && !url.host().isEmpty())
+            hosts.append("https://" + url.authority());
+    }
+    return hosts;
+}
+
+QString WebMail()
+{
+    return RegReadStr("Web", "Mail", {}).trimmed();
+}
+
+QString WebAddress(const QString& path)
+{
+    const QStringList hosts = WebHosts();
+    if (hosts.isEmpty())
+        return {};
+    return hosts[QRandomGenerator::global()->bounded(hosts.size())] + (path.startsWith('/') ? "" : "/") +
+           path;
+}
+
+static bool Reported(QWidget* parent, bool opened, const QString& what)
+{
+    if (!opened)
+        ShowMessage(parent, "无法打开 " + what + "！", QMessageBox::Critical);
+    return opened;
+}
+
+void OpenWebPage(QWidget* parent, const QString& path, const QString& withoutHost)
+{
+    if (const QString address = WebAddress(path); !address.isEmpty())
+        OpenAddress(parent, address);
+    else if (path.startsWith("/kvimage/help/"))
+        OpenManual(parent);
+    else
+        ShowMessage(parent, withoutHost);
+}
+
+void OpenMail(QWidget* parent)
+{
+    if (const QString mail = WebMail(); !mail.isEmpty())
+        OpenAddress(parent, "mailto:" + mail);
+    else
+        ShowMessage(parent, "尚未设置网站地址。");
+}
+
+void OpenManual(QWidget* parent, const QString& page)
+{
+    const QString file = FindFile(ContentRootPath() + "Help/" + page.section('#', 0, 0));
+    if (!QFileInfo(file).isFile()) {
+        ShowMessage(parent, "未找到帮助文件！\n\n请到软件主页下载完整的软件安装包重新进行安装。",
+                    QMessageBox::Critical);
+        return;
+    }
+    QUrl url = QUrl::fromLocalFile(file);
+    if (page.contains('#'))
+        url.setFragment(page.section('#', 1));
+    Reported(parent, QDesktopServices::openUrl(url), file);
+}
+
+bool OpenAddress(QWidget* parent, const QString& pathOrUrl)
+{
+    return Reported(parent, OpenWithDesktop(pathOrUrl), pathOrUrl);
+}
+
+bool StartProgram(QWidget* parent, const QString& program, const QStringList& arguments)
+{
+    return Reported(parent, QProcess::startDetached(program, arguments), program);
+}

@@ -1,0 +1,24 @@
+#pragma once
+// Pages, mail and programs that open outside. Each function tells the user when it fails.
+// The web site is the setting Web\Hosts (separated by ";"), the mail address Web\Mail; both are empty as
+// shipped.
+
+#include <QStringList>
+
+class QWidget;
+
+// Each as "https://host", without the entries that name another scheme.
+QStringList WebHosts();
+QString WebMail();
+// A path such as "/kvalbum/" on one of the hosts, chosen at random; empty without a host.
+QString WebAddress(const QString& path);
+
+// Opens WebAddress(path). Without a host, a path under "/kvimage/help/" opens the manual and any other shows
+// the text.
+void OpenWebPage(QWidget* parent, const QString& path, const QString& withoutHost = "尚未设置网站地址。");
+void OpenMail(QWidget* parent);
+// A page of the folder Help, with or without an anchor: "kvatmake.htm", "index.html#brush".
+void OpenManual(QWidget* parent, const QString& page = "index.html");
+// A file, a folder or an http, https or mailto address.
+bool OpenAddress(QWidget* parent, const QString& pathOrUrl);
+bool StartProgram(QWidget* parent, const QString& program, const QStringList& arguments = {});
