@@ -1,3 +1,4 @@
+#include "platform/file_name.h"
 #include "platform/files.h"
 #include "platform/random.h"
 
@@ -106,4 +107,13 @@ TEST(Random, RepeatsFromItsSeed)
     EXPECT_EQ(Random(1000), first);
     EXPECT_EQ(Random(0), 0);
     EXPECT_EQ(Random(1), 0);
+}
+
+TEST(Files, TypedNamesCannotLeaveTheirFolder)
+{
+    for (const char* name : {"自定义", " a b ", "a.b", "...a"})
+        EXPECT_TRUE(IsPlainFileName(name)) << name;
+    for (const char* name :
+         {"", "  ", ".", "..", " .. ", "../a", "a\\b", "c:", "*", "a?", "\"", "<", ">", "|", "a\nb"})
+        EXPECT_FALSE(IsPlainFileName(name)) << name;
 }
