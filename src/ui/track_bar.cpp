@@ -13,15 +13,24 @@ TTrackBar::TTrackBar(QWidget* parent, int min, int max, int value) : QSlider(Qt:
 
 void TTrackBar::mousePressEvent(QMouseEvent* event)
 {
-    QStyleOptionSlider option;
-    initStyleOption(&option);
-    const QRect handle = style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
-    if (event->button() == Qt::LeftButton && !handle.contains(event->position().toPoint())) {
-        const int span = width() - handle.width();
-        const int at = int(event->position().x()) - handle.width() / 2;
-        setValue(QStyle::sliderValueFromPosition(minimum(), maximum(), at, span, invertedAppearance()));
-    }
-    QSlider::mousePressEvent(event); // the handle is under the pointer now
+    const auto handle = [this] {
+        QStyleOptionSlider option;
+        initStyleOption(&option);
+        return style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
+    };
+    if (event->button() != Qt::LeftButton || handle().contains(event->position().toPoint()))
+        return QSlider::mousePressEvent(event);
+
+    // A press on the groove brings the handle there and holds it, so isSliderDown() is true for this change
+    // too.
+    const int size = handle().width();
+    const int at = int(event->position().x()) - size / 2;
+    setSliderDown(true);
+    setValue(QStyle::sliderValueFromPosition(minimum(), maximum(), at, width() - size, invertedAppearance()));
+    QMouseEvent onHandle(event->type(), handle().center(), event->globalPosition(), event->button(),
+                         event->buttons(), event->modifiers());
+    QSlider::mousePressEvent(&onHandle);
+    setSliderDown(onHandle.isAccepted());
 }
 
 void TTrackBar::mouseReleaseEvent(QMouseEvent* event)
