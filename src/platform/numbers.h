@@ -3,6 +3,7 @@
 
 #include <bit>
 #include <cmath>
+#include <concepts>
 #include <cstdint>
 
 constexpr bool FitsInt(double value)
@@ -18,6 +19,14 @@ constexpr int Trunc(double value)
 
 // To the nearest integer, halves to even.
 inline int Round(double value)
+{
+    const long long whole = std::llrint(value);
+    return whole == static_cast<int>(whole) ? static_cast<int>(whole) : 0;
+}
+
+// The same without the detour through double, where 30 / 100 * 95 is 28.5 exactly. A template, so that whole
+// numbers still find the function above.
+template <std::same_as<long double> T> int Round(T value)
 {
     const long long whole = std::llrint(value);
     return whole == static_cast<int>(whole) ? static_cast<int>(whole) : 0;
