@@ -4,9 +4,8 @@
 
 namespace kvimage
 {
-TDropList::TDropList(QWidget& parent, const char* name) : QListWidget(&parent)
+TDropList::TDropList(QWidget& parent, const char* name, int side) : TThumbnailList(&parent, name, side)
 {
-    setObjectName(name);
     setWindowFlags(Qt::Popup);
     setAttribute(Qt::WA_NoMouseReplay); // the press that hides it does not drop it again
     const auto chosen = [this](QListWidgetItem* item) {

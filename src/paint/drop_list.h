@@ -1,15 +1,15 @@
 #pragma once
 
-#include <QListWidget>
+#include "ui/thumbnail_list.h"
 
 namespace kvimage
 {
 // A list of pictures that drops down from the option bar. A choice, Escape or a press beside it hides it.
-class TDropList : public QListWidget
+class TDropList : public TThumbnailList
 {
     Q_OBJECT
 public:
-    TDropList(QWidget& parent, const char* name);
+    TDropList(QWidget& parent, const char* name, int side = 0);
 
     virtual void Drop() = 0;
     virtual void Choose(int row) = 0;

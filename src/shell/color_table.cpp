@@ -10,6 +10,7 @@
 #include "shell/toolbox.h"
 #include "ui/color_box.h"
 #include "ui/color_swatch.h"
+#include "ui/content_list.h"
 #include "ui/controls.h"
 #include "ui/icons.h"
 
@@ -174,23 +175,13 @@ void TCor::SaveCustomColor() const
 
 void TCor::UpdateStyleFileList()
 {
-    QStringList names;
-    for (const QString& file : GetFileList(ContentRootPath() + "LayerStyle/*.style"))
-        names.append(file.chopped(6));
-    for (const QString& file : GetFileList(UserDataPath() + "LayerStyle/*.style"))
-        names.append('>' + file.chopped(6));
-    names.sort(Qt::CaseInsensitive);
     ListBox1->clear();
-    ListBox1->addItem("无样式（清除所有样式）");
-    ListBox1->addItems(names);
-}
-
-static QString StyleFile(int row, const QString& name)
-{
-    if (row == 0)
-        return FindFile(ContentRootPath() + "null.style");
-    const bool own = name.startsWith('>');
-    return FindFile((own ? UserDataPath() : ContentRootPath()) + "LayerStyle/" + name.mid(own) + ".style");
+    const auto add = [this](const QString& caption, const QString& file) {
+        (new QListWidgetItem(caption, ListBox1))->setData(Qt::UserRole, file);
+    };
+    add("无样式（清除所有样式）", FindFile(ContentRootPath() + "null.style"));
+    for (const TContentFile& file : ListContent("LayerStyle", {"*.style"}))
+        add(file.Title(), file.Path);
 }
 
 void TCor::ApplyStyle(int row)
@@ -198,7 +189,7 @@ void TCor::ApplyStyle(int row)
     TForm2* document = main.ActiveDocument();
     if (!document || row < 0)
         return;
-    const QString file = StyleFile(row, ListBox1->item(row)->text());
+    const QString file = ListBox1->item(row)->data(Qt::UserRole).toString();
     if (!QFile::exists(file))
         return;
     const std::vector<int> layers = main.LayersPalette().SelectedLayers();

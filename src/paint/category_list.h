@@ -1,0 +1,42 @@
+#pragma once
+
+#include "paint/drop_list.h"
+
+namespace kvimage
+{
+class TForm1;
+
+// Content that drops down from the option bar, one category at a time: the brush styles and the shapes.
+class TCategoryList : public TDropList
+{
+    Q_OBJECT
+public:
+    struct TSetup
+    {
+        const char *List, *Folder;
+        QStringList Masks;
+        QImage (*Read)(const QString& path);
+        // The controls of the option bar: the picture of the choice, the labels before and after it, and the
+        // button of the category menu.
+        const char *Sample, *Label, *Caption, *Button;
+        const char* Common; // the menu's caption for the files outside all categories
+    };
+    TCategoryList(TForm1& main, TSetup setup);
+
+    void Load(); // lists the category and chooses the first row
+    void Choose(int row) override;
+    void Drop() override;
+    void ShowCategories();
+    void TakeCategory(const QString& name); // empty: the files outside all categories
+
+protected:
+    virtual void Take(int row) = 0; // hands the choice to the option bar
+
+    TForm1& main;
+
+private:
+    const TSetup setup;
+    QString category;
+    int chosen = 0;
+};
+}
