@@ -1,28 +1,37 @@
 #pragma once
-// The gradients to choose from: the shipped Colors.ini, then the user's own.
+// Lists of the gradients to choose from. Entry 0 is "新建渐变色...", entry 1 runs from the background to the
+// foreground colour, and the stored gradients follow.
 
-#include "platform/colors.h"
+#include "formats/gradient_file.h"
 #include "ui/registry.h"
 
 #include <QPixmap>
 
-#include <optional>
-#include <vector>
+class QComboBox;
 
 namespace kvimage
 {
 class TForm1;
 
-using TGradient = std::vector<TColorListRcd>;
+constexpr int NewGradientEntry = 0, ToolboxGradientEntry = 1, FirstStoredEntry = 2;
 
-std::vector<TGradient> ReadGradients(const QString& file);
-std::vector<TGradient> StoredGradients();
 QPixmap GradientPicture(const TGradient& stops, int width, int height);
 
-// Fills the list of the option bar, also after a gradient was added.
-void LoadJbColors(TForm1& main);
-// An option: a list with a button of its own drops down in place of that of the box.
+// Makes a drop-down list a list of gradients, with the first stored one chosen. Entry 0 opens the editor and
+// gives way to the gradient made there, or to entry 1. Then `chosen` runs, as after every choice of the user.
+void MakeGradientList(TForm1& main, QComboBox& list, const std::function<void()>& chosen = {});
+// Only the entries. The chosen gradient stays chosen; entry 1 takes its place when it is gone.
+void FillGradientList(QComboBox& list);
+// None for entries 0 and 1.
+std::optional<TGradient> ChosenGradient(const QComboBox& list);
+// The entry of a stored gradient, else -1.
+int GradientEntry(const QComboBox& list, const TGradient& gradient);
+
+// Fills all such lists again, after the user's file has changed.
+void LoadJbColors();
+// An option: a list with a button of its own drops down in place of that of the option bar's box.
 void UseColorLV(TForm1& main);
+bool UsesColorLV(const TForm1& main);
 
 // The gradient editor adds itself here as "TForm17". It answers -1 after adding a gradient to the user's
 // file, else the section there that holds the same one already; nothing when it was cancelled.

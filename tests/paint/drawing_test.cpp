@@ -1,13 +1,9 @@
 // Shapes, fills and gradients on planes, without a window.
 
 #include "paint/fill.h"
-#include "paint/gradient_list.h"
 #include "paint/gradients.h"
 #include "paint/marks.h"
 #include "paint/stroke.h"
-#include "platform/settings.h"
-
-#include <QTemporaryDir>
 
 #include <gmock/gmock.h>
 
@@ -309,24 +305,4 @@ TEST(Gradient, FollowsTheLine)
         EXPECT_GT(planes.At(c.last.x, c.last.y)[2], 235) << &c - cases;
         EXPECT_EQ(planes.At(20, 15)[3], 255);
     }
-}
-
-TEST(Gradient, ListsAreReadWithCare)
-{
-    const QTemporaryDir folder;
-    QFile file(folder.filePath("Colors.ini"));
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(
-        "[Application]\nCount=3\n[1]\nCount=2\nColor1=255\nLength1=5000\nColor2=65280\n[2]\nCount=-4\n");
-    file.close();
-    const std::vector<TGradient> gradients = ReadGradients(file.fileName());
-    ASSERT_EQ(gradients.size(), 3u);
-    ASSERT_EQ(gradients[0].size(), 2u);
-    EXPECT_EQ(gradients[0][0].Color, 255);
-    EXPECT_EQ(gradients[0][0].Length, 0.5);
-    EXPECT_TRUE(gradients[1].empty());
-    EXPECT_TRUE(gradients[2].empty());
-    EXPECT_TRUE(ReadGradients("/nowhere.ini").empty());
-    ASSERT_TRUE(IniWriteInt("3", "Count", 2000000000, file.fileName()));
-    EXPECT_TRUE(ReadGradients(file.fileName()).empty());
 }
