@@ -3,7 +3,6 @@
 #include "commands/layer_commands.h"
 
 #include "docwindow/document_window.h"
-#include "filecmd/add_layers.h"
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
@@ -13,19 +12,12 @@ namespace kvimage
 {
 bool AddLayer(TForm1& main, const std::function<bool(TqzImageVcl&)>& add)
 {
-    return RunCommand(main, {.Refresh = false}, [&](TForm2& document) {
-        if (!Attempt([&] { return add(*document.qzImg); }))
+    return RunCommand(main, {.Changes = chStack, .Failure = "添加图层失败！"}, [&](TForm2& document) {
+        if (!add(*document.qzImg))
             return false;
-        LayersAdded(document, document.qzImg->CurrID, 1, "添加图层");
+        document.AddLayerAddHistory("添加图层", document.qzImg->CurrID);
         return true;
     });
-}
-
-static void StackChanged(TForm2& document)
-{
-    document.docchanged = true;
-    document.RefreshAll();
-    document.Main.UpdateLayerList();
 }
 
 void TForm1::RemoveLayerAL(int index)
@@ -37,15 +29,13 @@ void TForm1::RemoveLayerAL(int index)
         ShowMessage(this, "不能移除背景图层！", QMessageBox::Critical);
         return;
     }
-    document->qzImg->RemoveLayer(index);
-    StackChanged(*document);
+    RunCommand(*this, {.Changes = chStack}, [&](TForm2&) { return document->qzImg->RemoveLayer(index); });
 }
 
-// 删除图层: all that are selected in the palette.
+// Layer > Delete layer: all that are selected in the palette.
 static void D4Click(TForm1& main)
 {
-    main.BeforeCommand();
-    TForm2* const document = main.ActiveDocument();
+    TForm2* const document = CommandDocument(main);
     if (!document)
         return;
     TqzImageVcl& img = *document->qzImg;
@@ -61,24 +51,23 @@ static void D4Click(TForm1& main)
     if (ShowMessage(&main, question, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) !=
         QMessageBox::Yes)
         return;
-    if (!several) {
-        if (img.LayerCount > 1)
+    RunCommand(main, {.Changes = chStack}, [&](TForm2&) {
+        if (!several) {
             document->AddLayerDelHistory("删除图层", img.CurrID);
-        main.RemoveLayerAL(img.CurrID);
-        return;
-    }
-    document->AddFileChangeHistory("删除多个图层");
-    std::for_each(chosen.rbegin(), chosen.rend(), [&](int layer) { img.RemoveLayer(layer); });
-    StackChanged(*document);
+            return img.RemoveLayer(img.CurrID);
+        }
+        document->AddFileChangeHistory("删除多个图层");
+        return std::all_of(chosen.rbegin(), chosen.rend(), [&](int layer) { return img.RemoveLayer(layer); });
+    });
 }
 
-// 创建图层复本
+// Layer > Duplicate layer
 static void N330Click(TForm1& main)
 {
     AddLayer(main, [](TqzImageVcl& img) { return img.CreateLayerCopyed(img.CurrID); });
 }
 
-// 盖印可见图层: what shows becomes a layer of its own.
+// Layer > Stamp visible layers: their composite becomes a layer of its own.
 static void N519Click(TForm1& main)
 {
     AddLayer(main, [](TqzImageVcl& img) {
@@ -92,18 +81,17 @@ static void N519Click(TForm1& main)
 
 static void MoveLayerBy(TForm1& main, int way)
 {
-    main.BeforeCommand();
-    if (const TForm2* document = main.ActiveDocument())
+    if (const TForm2* document = CommandDocument(main))
         main.kvReSetLayerIndex(document->qzImg->CurrID, document->qzImg->CurrID + way);
 }
 
-// 上移图层
+// Layer > Move layer up
 static void U3Click(TForm1& main)
 {
     MoveLayerBy(main, 1);
 }
 
-// 下移图层
+// Layer > Move layer down
 static void W3Click(TForm1& main)
 {
     MoveLayerBy(main, -1);
@@ -111,12 +99,9 @@ static void W3Click(TForm1& main)
 
 static void Merge(TForm1& main, const std::function<bool(TqzImageVcl&)>& merge)
 {
-    const TCommandRun run{.Record = [](TForm2& document) { document.AddFileChangeHistory("合并图层"); },
-                          .Refresh = false};
-    RunCommand(main, run, [&](TForm2& document) {
-        const bool merged = merge(*document.qzImg);
-        StackChanged(document);
-        return merged;
+    RunCommand(main, {.Changes = chStack, .Failure = "合并图层失败！"}, [&](TForm2& document) {
+        document.AddFileChangeHistory("合并图层");
+        return merge(*document.qzImg);
     });
 }
 
@@ -125,7 +110,7 @@ static bool MergeInto(TqzImageVcl& img, int lower, int upper)
     return img.ACLayers(lower, upper) && img.RemoveLayer(upper);
 }
 
-// 向下合并图层: afterwards the layer above is the current one, if there is one.
+// Layer > Merge down: afterwards the layer above is the current one, if there is one.
 static void N61Click(TForm1& main)
 {
     const TForm2* const document = main.ActiveDocument();
@@ -145,25 +130,28 @@ static bool HasSeveralLayers(TForm1& main)
     return main.ActiveDocument() && main.ActiveDocument()->qzImg->LayerCount > 1;
 }
 
-// 合并可见图层: into the lowest one that shows.
+// Layer > Merge visible layers: into the lowest visible one.
 static void N62Click(TForm1& main)
 {
     if (!HasSeveralLayers(main))
         return;
-    Merge(main, [](TqzImageVcl& img) {
-        int target = 0;
-        while (target < img.LayerCount && !img.Layers[target].nShow)
-            ++target;
+    const TqzImageVcl& stack = *main.ActiveDocument()->qzImg;
+    int target = 0;
+    while (target < stack.LayerCount && !stack.Layers[target].nShow)
+        ++target;
+    if (target == stack.LayerCount)
+        return;
+    Merge(main, [target](TqzImageVcl& img) {
         for (int i = target + 1; i < img.LayerCount;)
             if (!img.Layers[i].nShow)
                 ++i;
             else if (!MergeInto(img, target, i))
                 return false;
-        return target < img.LayerCount;
+        return true;
     });
 }
 
-// 合并所有图层: hidden pictures vanish, hidden adjustments still act.
+// Layer > Merge all layers: hidden pictures vanish, hidden adjustments still act.
 static void N63Click(TForm1& main)
 {
     if (!HasSeveralLayers(main))
@@ -176,22 +164,23 @@ static void N63Click(TForm1& main)
     });
 }
 
-// 转换为光栅图层: a text can no longer be edited.
+// Layer > Convert to raster layer: a text can no longer be edited.
 static void N115Click(TForm1& main)
 {
-    main.BeforeCommand();
-    TForm2* const document = main.ActiveDocument();
+    TForm2* const document = CommandDocument(main);
     if (!document)
         return;
     TqzLayer& layer = document->qzImg->Layers[document->qzImg->CurrID];
     if (layer.nType != lkText)
         return;
-    document->AddLayerTypeChangeHistory("转换为光栅图层", document->qzImg->CurrID);
-    layer.nType = lkRaster;
-    document->docchanged = true;
+    RunCommand(main, {.Changes = chStack}, [&](TForm2&) {
+        document->AddLayerTypeChangeHistory("转换为光栅图层", document->qzImg->CurrID);
+        layer.nType = lkRaster;
+        return true;
+    });
 }
 
-// An adjustment layer has pixels that nobody sees: white ones, all clear.
+// Layer > New adjustment layer > Invert, Grey. The layer's pixels are a clear placeholder.
 template <TLayerKind Kind> static void NewAdjustment(TForm1& main)
 {
     AddLayer(main, [](TqzImageVcl& img) {

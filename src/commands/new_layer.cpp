@@ -107,11 +107,10 @@ private:
     }
 };
 
-// 新建图层
+// Layer > New layer
 static void N42Click(TForm1& main)
 {
-    main.BeforeCommand();
-    TForm2* const document = main.ActiveDocument();
+    TForm2* const document = CommandDocument(main);
     if (!document)
         return;
     TForm6 dialog(&main, *document->qzImg, main.ToolOptions().BackColor);

@@ -11,19 +11,17 @@
 
 namespace kvimage
 {
-void ChangeSelection(TForm1& main, const QString& step, const std::function<bool(TqzImageVcl&)>& make)
+void ChangeSelection(TForm1& main, const QString& step, const std::function<bool(TqzImageVcl&)>& make,
+                     const TCommandRun& run)
 {
-    main.BeforeCommand();
-    TForm2* const document = main.ActiveDocument();
-    if (!document)
+    const bool made = RunCommand(main, {chSelection, run.Failure, run.Status}, [&](TForm2& document) {
+        if (!step.isEmpty())
+            document.AddSelRgnChangeHistory(step);
+        return make(*document.qzImg);
+    });
+    if (!made)
         return;
-    if (!step.isEmpty())
-        document->AddSelRgnChangeHistory(step);
-    if (!Attempt([&] { return make(*document->qzImg); }))
-        return;
-    document->SelectionChanged();
-    main.RefHistoryEnabled();
-    const TSelRgn& sel = document->qzImg->SelRgn;
+    const TSelRgn& sel = main.ActiveDocument()->qzImg->SelRgn;
     if (sel.nSeled && !HasOutline(sel))
         ShowMessage(&main, "提示：任何像素都不大于50%选择，选区边将不可见（但此时选区是存在的）。",
                     QMessageBox::Warning);
@@ -72,7 +70,7 @@ static bool SelectLuminance(TqzImageVcl& img, const TBitmap& colors)
     return SelectOnLayer(img, std::move(grey));
 }
 
-// 取消选择: the mask stays, for 重新选择.
+// Select > Deselect: the mask stays, for Reselect.
 static void N113Click(TForm1& main)
 {
     ChangeSelection(main, "调整选区", [](TqzImageVcl& img) {
@@ -81,13 +79,13 @@ static void N113Click(TForm1& main)
     });
 }
 
-// 反向选择
+// Select > Invert selection
 static void N112Click(TForm1& main)
 {
     ChangeSelection(main, "反选", [](TqzImageVcl& img) { return img.NotSelRgnBmp(img.CurrID); });
 }
 
-// 全选
+// Select > Select all
 static void A3Click(TForm1& main)
 {
     const TForm2* const document = main.ActiveDocument();
@@ -95,26 +93,29 @@ static void A3Click(TForm1& main)
     ChangeSelection(main, existed ? "全选" : "", [](TqzImageVcl& img) { return img.SelAll(img.CurrID); });
 }
 
-// 重新选择
+// Select > Reselect
 static void N337Click(TForm1& main)
 {
-    ChangeSelection(main, {}, [](TqzImageVcl& img) { return img.SelRgn.nSeled = !img.SelRgn.nRgn.Empty(); });
+    ChangeSelection(main, {}, [](TqzImageVcl& img) {
+        img.SelRgn.nSeled = !img.SelRgn.nRgn.Empty();
+        return true;
+    });
 }
 
-// 选取所有可见像素
+// Select > All visible pixels
 static void N199Click(TForm1& main)
 {
     ChangeSelection(main, "选择可见像素", [](TqzImageVcl& img) { return img.SelAllShowPixel(img.CurrID); });
 }
 
-// 根据当前图层亮度创建选区
+// Select > From the layer's luminance
 static void N283Click(TForm1& main)
 {
     ChangeSelection(main, "根据图层亮度创建选区",
                     [](TqzImageVcl& img) { return SelectLuminance(img, img.Layers[img.CurrID].Data); });
 }
 
-// 根据蒙板创建选区
+// Select > From the mask
 static void N267Click(TForm1& main)
 {
     const TForm2* const document = main.ActiveDocument();
@@ -123,15 +124,15 @@ static void N267Click(TForm1& main)
                         [](TqzImageVcl& img) { return SelectLuminance(img, img.Layers[img.CurrID].Mark); });
 }
 
-// 根据Alpha通道创建选区
+// Select > From the alpha channel
 static void Alpha6Click(TForm1& main)
 {
     ChangeSelection(main, "根据Alpha通道创建选区",
                     [](TqzImageVcl& img) { return SelectOnLayer(img, img.Layers[img.CurrID].mark8); });
 }
 
-// 清除选定区域: an outline in progress loses its last point; else the layer becomes transparent there, or its
-// mask black while that is edited.
+// Edit > Clear selected area: an outline in progress loses its last point; else the layer becomes transparent
+// there, or its mask black while that is edited.
 static void D2Click(TForm1& main)
 {
     TForm2* const document = main.ActiveDocument();
@@ -146,28 +147,24 @@ static void D2Click(TForm1& main)
         return;
     const int layer = img.CurrID;
     const bool mask = img.Layers[layer].UseMark && main.MaskThumbnail().isVisible();
-    RunCommand(main,
-               {"正在清除选定区域...",
-                [=](TForm2& target) {
-                    if (mask)
-                        target.AddLayerMaskChangeHistory("删除蒙板选中区域", layer, {}, false);
-                    else
-                        target.AddLayerChangeHistory("删除选中区域", layer, {}, false, false, true, false);
-                }},
-               [&](TForm2&) {
-                   return mask ? img.ClearSelrgnInMask(layer)
-                               : img.ClearSelectRgn(layer, main.ToolOptions().BackColor);
-               });
+    RunCommand(main, {.Status = "正在清除选定区域..."}, [&](TForm2&) {
+        if (mask) {
+            document->AddLayerMaskChangeHistory("删除蒙板选中区域", layer);
+            return img.ClearSelrgnInMask(layer);
+        }
+        document->AddLayerChangeHistory("删除选中区域", layer, lpAlpha);
+        return img.ClearSelectRgn(layer, main.ToolOptions().BackColor);
+    });
 }
 
-// 完成选区的绘制, 完成曲线的绘制, 完成多边形的绘制
+// Context menu of an open outline > Finish the selection, the curve or the polygon
 static void FinishOutline(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument(); document && document->Busy())
         document->qzImgDblClick();
 }
 
-// 继续绘制: the menu closes and the outline goes on.
+// Context menu of an open outline > Continue: the menu closes and the outline goes on.
 static void ContinueOutline(TForm1&) {}
 
 static const TCommands commands{

@@ -193,20 +193,17 @@ static bool IsShape(const TSelRgn& sel)
 
 static TSelRgn* Selection(TForm1& main)
 {
-    main.BeforeCommand();
-    TForm2* const document = main.ActiveDocument();
+    TForm2* const document = CommandDocument(main);
     return document && document->qzImg->SelRgn.nSeled ? &document->qzImg->SelRgn : nullptr;
 }
 
 static void Reshape(TForm1& main, const QString& step, const QString& status,
                     const std::function<bool(TqzImageVcl&)>& change)
 {
-    ChangeSelection(main, step, [&](TqzImageVcl& img) {
-        const TWorking working(main, status);
-        return change(img);
-    });
+    ChangeSelection(main, step, change, {.Status = status});
 }
 
+// Select > Expand, Contract
 static void GrowOrShrink(TForm1& main, bool grow)
 {
     const TSelRgn* const sel = Selection(main);
@@ -225,7 +222,7 @@ static void GrowOrShrink(TForm1& main, bool grow)
                 [=](TqzImageVcl& img) { return GrowMask(img, grow ? amount : -amount); });
 }
 
-// 羽化
+// Select > Feather
 static void N263Click(TForm1& main)
 {
     if (!Selection(main))
@@ -245,7 +242,7 @@ static bool RoundShape(TqzImageVcl& img, TSize size, bool smooth)
     return true;
 }
 
-// 设置圆角
+// Select > Round corners
 static void N301Click(TForm1& main)
 {
     const TSelRgn* const sel = Selection(main);
@@ -270,7 +267,7 @@ static void N301Click(TForm1& main)
     }
 }
 
-// 旋转选区
+// Select > Rotate selection
 static void N200Click(TForm1& main)
 {
     if (!Selection(main))
@@ -281,7 +278,7 @@ static void N200Click(TForm1& main)
                 [&](TqzImageVcl& img) { return img.RevolveSelrgn(dialog.Angle()); });
 }
 
-// 放大或缩小选区
+// Select > Scale selection
 static void N469Click(TForm1& main)
 {
     if (!Selection(main))

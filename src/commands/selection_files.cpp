@@ -15,11 +15,10 @@ namespace kvimage
 {
 static const std::vector<TFileType> SelectionFiles{{"选区信息文件", {"sel"}}};
 
-// 存贮选区
+// Select > Save selection
 static void N154Click(TForm1& main)
 {
-    main.BeforeCommand();
-    const TForm2* const document = main.ActiveDocument();
+    const TForm2* const document = CommandDocument(main);
     if (!document || !document->qzImg->SelRgn.nSeled)
         return;
     TFileDialog dialog(&main, "存贮选区", SelectionFiles, QFileDialog::AcceptSave);
@@ -27,7 +26,7 @@ static void N154Click(TForm1& main)
         ShowMessage(&main, "存贮选区失败！", QMessageBox::Critical);
 }
 
-// 载入选区
+// Select > Load selection
 static void N155Click(TForm1& main)
 {
     main.BeforeCommand();
@@ -36,13 +35,13 @@ static void N155Click(TForm1& main)
     const QString file = ChooseFile(&main, "载入选区", SelectionFiles);
     if (file.isEmpty())
         return;
-    ChangeSelection(main, "载入选区", [&](TqzImageVcl& img) {
-        img.SelRgn.nOptimize = main.OptionBar().Control<QAbstractButton>("OpnCk4")->isChecked();
-        if (LoadSaveSelrgn(img, file))
-            return true;
-        ShowMessage(&main, "载入选区失败！", QMessageBox::Critical);
-        return false;
-    });
+    ChangeSelection(main, "载入选区",
+                    [&](TqzImageVcl& img) {
+                        img.SelRgn.nOptimize =
+                            main.OptionBar().Control<QAbstractButton>("OpnCk4")->isChecked();
+                        return LoadSaveSelrgn(img, file);
+                    },
+                    {.Failure = "载入选区失败！"});
 }
 
 static const TCommands commands{{"N154Click", N154Click}, {"N155Click", N155Click}};

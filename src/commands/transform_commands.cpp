@@ -24,8 +24,7 @@ TForm106::TForm106(QWidget* parent) : TDialog(parent, "调整选区")
 // 调整选区
 static void N144Click(TForm1& main)
 {
-    main.BeforeCommand();
-    TForm2* const document = main.ActiveDocument();
+    TForm2* const document = CommandDocument(main);
     if (!document || !document->qzImg->SelRgn.nSeled)
         return;
     TSelRgn& sel = document->qzImg->SelRgn;
@@ -42,8 +41,7 @@ static void N144Click(TForm1& main)
 // 变换大小: the selected pixels, or without a selection the layers that move together.
 static void N273Click(TForm1& main)
 {
-    main.BeforeCommand();
-    TForm2* const document = main.ActiveDocument();
+    TForm2* const document = CommandDocument(main);
     if (!document)
         return;
     main.SetToolCode(tcMove);

@@ -1,10 +1,15 @@
 #include "docwindow/history.h"
 #include "docwindow/state.h"
+#include "docwindow/transaction.h"
+#include "layerstyle/layer_style.h"
 #include "model/selection.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "ui/message.h"
 #include "ui/status_bar.h"
+
+#include <bitset>
+#include <span>
 
 namespace kvimage
 {
@@ -97,15 +102,13 @@ void TForm2::AddLayerDelMaskHistory(const QString& nName, int nLayerID)
     if (qzImg->Layers[nLayerID].UseMark)
         Record(*this, hkDeleteMask, nName, {nLayerID});
 }
-void TForm2::AddLayerChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct,
-                                   bool UseData, bool UseMask8, bool UseMark)
+void TForm2::AddLayerChangeHistory(const QString& name, int layer, unsigned parts, const QRegion& area)
 {
-    Record(*this, &TDocHistory::AddLayerChangeHistory, nName, nLayerID, nRct, nUseRct, UseData, UseMask8,
-           UseMark);
+    Record(*this, &TDocHistory::AddLayerChangeHistory, name, layer, parts, area);
 }
-void TForm2::AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct)
+void TForm2::AddLayerMaskChangeHistory(const QString& name, int layer, const QRegion& area)
 {
-    Record(*this, &TDocHistory::AddLayerMaskChangeHistory, nName, nLayerID, nRct, nUseRct);
+    Record(*this, &TDocHistory::AddLayerMaskChangeHistory, name, layer, area);
 }
 void TForm2::AddLayerMoveHistory(const QString& nName, int nLayerID, bool UseGroup)
 {
@@ -128,20 +131,8 @@ static void ShowLayers(TForm2& document, const TDocHistoryItem& step)
 {
     if (step.parts != lpPlace)
         for (const int layer : step.layers)
-            RefLayerEffects(*document.qzImg, layer);
+            RefLayerStyle(*document.qzImg, layer);
     document.LayersMoved(step.layers);
-}
-
-static void ShowDocument(TForm2& document)
-{
-    TqzImageVcl& img = *document.qzImg;
-    document.Main.SetStatus(1, QStringLiteral("图像尺寸: %1×%2 像素").arg(img.PicWidth).arg(img.PicHeight));
-    img.UpdateShowBmp();
-    document.FormResize();
-    document.SelectionChanged();
-    document.Main.UpdateZoomBmp();
-    document.Main.UpdateLayerList();
-    document.Main.updateLayerMarkZoom(img.CurrID);
 }
 
 static void ShowStep(TForm2& document, const TDocHistoryItem& step)
@@ -149,9 +140,44 @@ static void ShowStep(TForm2& document, const TDocHistoryItem& step)
     if (step.OfSelection())
         document.SelectionChanged();
     else if (step.parts == 0 || step.kind == hkName || step.kind == hkCanvas)
-        ShowDocument(document);
+        ShowChanges(document, chCanvas);
     else
         ShowLayers(document, step);
+}
+
+TTransaction::TTransaction(TForm2& document)
+    : document(document), changed(document.docchanged), open(document.History().Begin())
+{
+}
+
+void TTransaction::Commit()
+{
+    document.History().Commit(*open);
+    open.reset();
+}
+
+TTransaction::~TTransaction()
+{
+    if (!open)
+        return;
+    TDocHistory& history = document.History();
+    TqzImageVcl& img = *document.qzImg;
+    const bool recorded = history.HistoryCurID >= open->steps;
+    std::bitset<MaxLayers> repainted;
+    for (const TDocHistoryItem& step : std::span(history.HistoryList).subspan(open->steps))
+        for (const int layer : step.layers)
+            if (step.parts & (lpColors | lpAlpha) && step.kind != hkCanvas)
+                repainted[layer] = true;
+    document.docchanged = !history.RollBack(*open) || changed;
+    if (recorded)
+        Attempt([&] {
+            for (int i = 0; i < img.LayerCount; ++i)
+                if (repainted[i])
+                    RefLayerStyle(img, i);
+            ShowChanges(document, chCanvas);
+            return true;
+        });
+    document.Main.RefHistoryEnabled();
 }
 
 // Undo or redo.

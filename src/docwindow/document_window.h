@@ -2,6 +2,7 @@
 
 #include "codecs/exif.h"
 #include "docwindow/tool.h"
+#include "formats/layer_parts.h"
 #include "model/document.h"
 
 #include <QMdiSubWindow>
@@ -81,8 +82,9 @@ public:
     TDocHistory& History() const;
     void UnDoHistory();
     void ReDoHistory();
-    void AddLayerChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct,
-                               bool UseData, bool UseMask8, bool UseMark);
+    // Keeps the layer's place and kind and these parts, e.g. lpColors | lpAlpha. The area is in the layer's
+    // coordinates; an empty one stands for the whole layer.
+    void AddLayerChangeHistory(const QString& name, int layer, unsigned parts, const QRegion& area = {});
     void AddLayerStyleChangeHistory(const QString& nName, int nLayerID);
     void AddMulLayerStyleChangeHistory(const QString& nName, const std::vector<int>& nLayerIDS);
     void AddLayerMoveHistory(const QString& nName, int nLayerID, bool UseGroup);
@@ -93,7 +95,7 @@ public:
     void AddLayerNameChangeHistory(const QString& nName, int nLayerID);
     void AddLayerAcModeChangeHistory(const QString& nName, int nLayerID);
     void AddLayerTMChangeHistory(const QString& nName, int nLayerID);
-    void AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct);
+    void AddLayerMaskChangeHistory(const QString& name, int layer, const QRegion& area = {});
     void AddLayerAddMaskHistory(const QString& nName, int nLayerID);
     void AddLayerDelMaskHistory(const QString& nName, int nLayerID);
     void AddFileChangeHistory(const QString& nName); // the whole document

@@ -14,13 +14,14 @@ TDocHistory::TDocHistory(TqzImageVcl& img) : img(img)
     HistoryList.reserve(MaxSteps);
 }
 
-void TDocHistory::updateHistoryList()
+void TDocHistory::updateHistoryList(int added)
 {
-    const int depth = Clamp(Setting("Application", "MaxHistoryCount", 20), 1, MaxSteps);
-    if (int(HistoryList.size()) < depth)
+    if (transactions > 0)
         return;
-    HistoryList.erase(HistoryList.begin());
-    --HistoryCurID;
+    const int depth = Clamp(Setting("Application", "MaxHistoryCount", 20), 1, MaxSteps);
+    const int dropped = Clamp(int(HistoryList.size()) - depth, 0, added);
+    HistoryList.erase(HistoryList.begin(), HistoryList.begin() + dropped);
+    HistoryCurID -= dropped;
 }
 
 void TDocHistory::ClearHistoryLastPart()
@@ -32,7 +33,6 @@ void TDocHistory::Record(TDocHistoryKind kind, const QString& name, const std::v
                          unsigned parts, const QRegion& area)
 {
     ClearHistoryLastPart();
-    updateHistoryList();
     TDocHistoryItem& item = HistoryList.emplace_back();
     ++HistoryCurID;
     item.kind = kind;
@@ -46,6 +46,44 @@ void TDocHistory::Record(TDocHistoryKind kind, const QString& name, const std::v
         Keep(item);
         return !item.lost;
     });
+    updateHistoryList(1);
+}
+
+TDocHistory::TSavepoint TDocHistory::Begin()
+{
+    TSavepoint start{HistoryCurID + 1, img.LayerCount, {}};
+    std::move(HistoryList.begin() + start.steps, HistoryList.end(), std::back_inserter(start.undone));
+    ClearHistoryLastPart();
+    ++transactions;
+    return start;
+}
+
+void TDocHistory::Commit(TSavepoint& start)
+{
+    --transactions;
+    if (const int added = HistoryCurID + 1 - start.steps; added > 0)
+        updateHistoryList(added);
+    else
+        std::ranges::move(start.undone, std::back_inserter(HistoryList));
+}
+
+bool TDocHistory::RollBack(TSavepoint& start)
+{
+    while (HistoryCurID >= start.steps) {
+        int before = start.layers; // the number of layers before the last step
+        for (int i = start.steps; i < HistoryCurID; ++i)
+            if (const TDocHistoryItem& item = HistoryList[i]; item.ChangesStack())
+                before += int(item.layers.size()) * (item.AddsLayers() ? 1 : -1);
+        // The work may have failed between recording a step and adding or deleting its layers.
+        TDocHistoryItem& last = HistoryList.back();
+        if (!(last.ChangesStack() && img.LayerCount == before) && !Attempt([&] { return Exchange(last); }))
+            break;
+        HistoryList.pop_back();
+        --HistoryCurID;
+    }
+    const bool whole = HistoryCurID < start.steps;
+    Commit(start);
+    return whole;
 }
 
 // A move may join the step before one that is undone. So redo shifts the layers by as much as undo did, from

@@ -81,18 +81,29 @@ public:
     // Moves of the same layers, or of the selection, in a row are one step.
     void AddMove(TDocHistoryKind kind, const QString& nName, const std::vector<int>& nLayerIDS = {});
     // Some kinds need to know more.
-    void AddLayerChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct,
-                               bool UseData, bool UseMask8, bool UseMark);
-    void AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct);
+    void AddLayerChangeHistory(const QString& name, int layer, unsigned parts, const QRegion& area = {});
+    void AddLayerMaskChangeHistory(const QString& name, int layer, const QRegion& area = {});
     void AddLayerMoveHistory(const QString& nName, int nLayerID, bool UseGroup);
     void AddLayerSwapHistory(const QString& nName, int nLayerID1, int nLayerID2, int nCurrID);
 
+    // For TTransaction. Between Begin and Commit or RollBack no old step is dropped.
+    struct TSavepoint
+    {
+        int steps, layers;                   // how many there were
+        std::vector<TDocHistoryItem> undone; // the redo steps
+    };
+    TSavepoint Begin();
+    void Commit(TSavepoint& start);
+    // Undoes and forgets the steps since the start. False when one cannot be undone; it stays a step then.
+    bool RollBack(TSavepoint& start);
+
 private:
     TqzImageVcl& img;
+    int transactions = 0; // that are open
 
     void Record(TDocHistoryKind kind, const QString& name, const std::vector<int>& layers, unsigned parts,
                 const QRegion& area = {});
-    void updateHistoryList();
+    void updateHistoryList(int added); // drops the oldest steps to make up for those added
     void ClearHistoryLastPart();
 
     // restorers.cpp

@@ -3,6 +3,7 @@
 #include "docwindow/rubber_band.h"
 #include "docwindow/state.h"
 #include "docwindow/transform.h"
+#include "layerstyle/layer_style.h"
 #include "model/selection.h"
 #include "model/size.h"
 #include "platform/numbers.h"
@@ -99,7 +100,7 @@ protected:
             Resize(document);
         for (TFirst& first : firsts) {
             first.left = LayerFrame(*document.qzImg, first.layer);
-            RefLayerEffects(*document.qzImg, first.layer);
+            RefLayerStyle(*document.qzImg, first.layer);
         }
         document.LayersMoved(Layers());
     }
@@ -153,7 +154,7 @@ private:
         const TSize size{column == 1 ? current.Width() : std::max(Least, to.x - from.x + 1),
                          row == 1 ? current.Height() : std::max(Least, to.y - from.y + 1)};
         if (firsts.size() == 1)
-            document.AddLayerChangeHistory("变换大小", img.CurrID, {}, false, true, true, current.UseMark);
+            document.AddLayerChangeHistory("变换大小", img.CurrID, lpColors | lpAlpha | lpMask);
         else
             document.AddLayerGroupDataChangeHistory("变换图层大小", Layers());
         const TFirst& own = firsts[0];
@@ -177,7 +178,7 @@ private:
         TqzImageVcl& img = *document.qzImg;
         const TFirst& first = firsts[0];
         TqzLayer& layer = img.Layers[first.layer];
-        document.AddLayerChangeHistory("旋转", first.layer, {}, false, true, true, layer.UseMark);
+        document.AddLayerChangeHistory("旋转", first.layer, lpColors | lpAlpha | lpMask);
         ChangeFirst(img, first, [&] { return RevolveLayer(img, first.layer, angle, 0, 0, false); });
         layer.lx = (first.Width() - layer.Width()) / 2 + first.state.lx;
         layer.ly = (first.Height() - layer.Height()) / 2 + first.state.ly;

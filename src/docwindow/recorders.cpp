@@ -61,29 +61,26 @@ void TDocHistory::AddMove(TDocHistoryKind kind, const QString& nName, const std:
         Add(kind, nName, nLayerIDS);
 }
 
-void TDocHistory::AddLayerChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct, bool nUseRct,
-                                        bool UseData, bool UseMask8, bool UseMark)
+void TDocHistory::AddLayerChangeHistory(const QString& name, int layer, unsigned parts, const QRegion& area)
 {
-    const TqzLayer& layer = img.Layers[nLayerID];
-    if (layer.nType == lkText || layer.IsAdjustment()) {
+    const TqzLayer& changed = img.Layers[layer];
+    if (changed.nType == lkText || changed.IsAdjustment()) {
         // The text comes back as it was drawn, even if its font is gone by then.
-        const unsigned drawn = layer.nType == lkText ? lpColors | lpAlpha : 0;
-        Record(hkText, nName, {nLayerID}, PartsOf(hkText) | drawn | UseMark * lpMask);
+        const unsigned drawn = changed.nType == lkText ? lpColors | lpAlpha : 0;
+        Record(hkText, name, {layer}, PartsOf(hkText) | drawn | (parts & ~(lpColors | lpAlpha)));
         return;
     }
-    const QRegion area = nUseRct ? nRct : QRegion();
-    const bool mask = UseMark && (layer.UseMark || area.isEmpty());
-    Record(hkLayer, nName, {nLayerID},
-           PartsOf(hkLayer) | UseData * lpColors | UseMask8 * lpAlpha | mask * lpMask, area);
+    if (!changed.UseMark && !area.isEmpty())
+        parts &= ~lpMask;
+    Record(hkLayer, name, {layer}, PartsOf(hkLayer) | parts, area);
 }
 
-void TDocHistory::AddLayerMaskChangeHistory(const QString& nName, int nLayerID, const QRegion& nRct,
-                                            bool nUseRct)
+void TDocHistory::AddLayerMaskChangeHistory(const QString& name, int layer, const QRegion& area)
 {
-    if (img.Layers[nLayerID].UseMark)
-        Record(hkMask, nName, {nLayerID}, lpMask, nUseRct ? nRct : QRegion());
+    if (img.Layers[layer].UseMark)
+        Record(hkMask, name, {layer}, lpMask, area);
     else
-        Add(hkAddMask, nName, {nLayerID});
+        Add(hkAddMask, name, {layer});
 }
 
 void TDocHistory::AddLayerMoveHistory(const QString& nName, int nLayerID, bool UseGroup)

@@ -272,7 +272,7 @@ private:
         const TRect frame = MaskFrame(first);
         TkvBitmapEx selected = EmptyMask(frame);
         TCanvas(selected).Draw(to.left - frame.left, to.top - frame.top, stretched);
-        document.AddLayerChangeHistory("变换大小", layer, {}, false, true, true, false);
+        document.AddLayerChangeHistory("变换大小", layer, lpColors | lpAlpha);
         changed.Data = Data;
         changed.mark8 = mark8;
         SetMask(document, frame, first.nRgn);

@@ -14,9 +14,6 @@
 
 namespace kvimage
 {
-// Builds the bitmaps of a layer's effects anew, after its pixels have changed.
-void RefLayerEffects(TqzImageVcl& img, int index);
-
 struct TForm2::TState
 {
     std::unique_ptr<TDocHistory> history;

@@ -170,22 +170,6 @@ void TForm2::RefreshVisible()
     state->view->Refresh();
 }
 
-void RefLayerEffects(TqzImageVcl& img, int index)
-{
-    constexpr struct
-    {
-        bool TLayerStyleSet::*on;
-        bool (*refresh)(TqzImageVcl& img, int index);
-    } Effects[] = {
-        {&TqzLayer::nProjection, RefLayerProjection}, {&TqzLayer::nInnerProjection, RefLayerInnerProjection},
-        {&TqzLayer::nInnerLight, RefLayerInnerLight}, {&TqzLayer::nOutLight, RefLayerOutLight},
-        {&TqzLayer::nInnerBevel, RefLayerInnerBevel}, {&TqzLayer::nDrawFrame, RefLayerDrawFrame},
-        {&TqzLayer::nShadeAdd, RefLayerShade},        {&TqzLayer::nShadeFrameAdd, RefLayerShadeFramebmp}};
-    for (const auto& [on, refresh] : Effects)
-        if (img.Layers[index].*on)
-            refresh(img, index);
-}
-
 void TForm2::SelectionChanged()
 {
     qzImg->RefRgnPts();
@@ -218,7 +202,7 @@ void TForm2::LayersMoved(const std::vector<int>& layers)
 
 void TForm2::UpdateLayerChange(int LayerID)
 {
-    RefLayerEffects(*qzImg, LayerID);
+    RefLayerStyle(*qzImg, LayerID);
     LayersMoved({LayerID});
 }
 }

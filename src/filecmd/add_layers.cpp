@@ -21,10 +21,9 @@ static const QString AddStep = "添加图层";
 void LayersAdded(TForm2& document, int first, int count, const QString& step)
 {
     document.docchanged = true;
-    document.RefreshAll();
-    document.Main.UpdateLayerList();
     for (int i = first; i < first + count && !step.isEmpty(); ++i)
         document.AddLayerAddHistory(step, i);
+    ShowChanges(document, chStack);
 }
 
 bool TForm1::InsertLayerFromBitmap(int index, const TBitmap& Srcbmp, const QString& nLayerName,

@@ -34,8 +34,7 @@ bool Merged(TqzImageVcl& img, TBitmap& bmp)
 
 template <TTake Take> bool Copy(TForm1& main)
 {
-    main.BeforeCommand();
-    TForm2* const document = main.ActiveDocument();
+    TForm2* const document = CommandDocument(main);
     TBitmap bmp;
     return document && Take(*document->qzImg, bmp) && Attempt([&] {
                CopyBmpToClipboard1(std::move(bmp), document->qzImg->backColor);
@@ -84,8 +83,7 @@ void CentreOnSelection(const TqzImageVcl& img, TqzLayer& layer)
 
 void Paste(TForm1& main)
 {
-    main.BeforeCommand();
-    TForm2* const document = main.ActiveDocument();
+    TForm2* const document = CommandDocument(main);
     if (!document || PasteFiles(main))
         return;
     TqzImageVcl& img = *document->qzImg;

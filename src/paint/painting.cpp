@@ -24,14 +24,14 @@ void RecordPainting(TForm2& document, const QString& name, const QRegion& area)
 {
     const int layer = document.qzImg->CurrID;
     if (!PaintsOnMask(document)) {
-        document.AddLayerChangeHistory(name, layer, area, !area.isEmpty(), true, true, false);
+        document.AddLayerChangeHistory(name, layer, lpColors | lpAlpha, area);
         return;
     }
     // A mask that is smaller than its layer reads as white beyond its edge.
     const TRect frame = LayerFrame(*document.qzImg, layer);
     TBitmap& mask = document.qzImg->Layers[layer].Mark;
     mask.SetSize(std::max(mask.Width(), frame.Width()), std::max(mask.Height(), frame.Height()));
-    document.AddLayerMaskChangeHistory(name, layer, area, !area.isEmpty());
+    document.AddLayerMaskChangeHistory(name, layer, area);
 }
 
 // They reach beyond what was painted.

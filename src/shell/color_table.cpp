@@ -193,14 +193,10 @@ void TCor::ApplyStyle(int row)
     if (!QFile::exists(file))
         return;
     const std::vector<int> layers = main.LayersPalette().SelectedLayers();
-    TCommandRun run;
-    run.Record = [&](TForm2& changed) { changed.AddMulLayerStyleChangeHistory("设置图层样式", layers); };
-    run.Refresh = false;
-    RunCommand(main, run, [&](TForm2& changed) {
-        for (const int layer : layers)
-            LoadLayerStyle(*changed.qzImg, layer, file);
-        changed.RefreshAll();
-        return true;
+    RunCommand(main, {.Changes = chStack, .Failure = "载入样式失败！"}, [&](TForm2& changed) {
+        changed.AddMulLayerStyleChangeHistory("设置图层样式", layers);
+        return std::ranges::all_of(layers,
+                                   [&](int layer) { return LoadLayerStyle(*changed.qzImg, layer, file); });
     });
 }
 }

@@ -1,6 +1,8 @@
 #include "shell/commands.h"
 
 #include "docwindow/document_window.h"
+#include "docwindow/transaction.h"
+#include "layerstyle/layer_style.h"
 #include "shell/main_window.h"
 #include "shell/tips.h"
 #include "ui/message.h"
@@ -58,21 +60,63 @@ bool CanSetLayerEff(TForm1& main, int LayerID)
     return document;
 }
 
-bool RunCommand(TForm1& main, const TCommandRun& run, const std::function<bool(TForm2&)>& work)
+void ShowChanges(TForm2& document, unsigned changes)
+{
+    TForm1& main = document.Main;
+    TqzImageVcl& img = *document.qzImg;
+    if (changes & chPixels)
+        RefLayerStyle(img, img.CurrID);
+    // The palette comes first: it must not keep rows of deleted layers when composing runs out of memory.
+    if (changes & (chStack | chCanvas))
+        main.UpdateLayerList();
+    else if (changes & chPixels)
+        main.updateLayerZoom(img.CurrID);
+    if (changes & chCanvas) {
+        main.SetStatus(1, QStringLiteral("图像尺寸: %1×%2 像素").arg(img.PicWidth).arg(img.PicHeight));
+        img.UpdateShowBmp();
+        document.FormResize();
+        main.UpdateZoomBmp();
+    } else if (changes & (chPixels | chStack)) {
+        document.RefreshAll();
+    }
+    if (changes & (chSelection | chCanvas))
+        document.SelectionChanged();
+    if (changes & ~chSelection) {
+        main.updateLayerMarkZoom(img.CurrID);
+        main.updateLayerInfo(img.CurrID);
+    }
+}
+
+TForm2* CommandDocument(TForm1& main)
 {
     main.BeforeCommand();
-    TForm2* const document = main.ActiveDocument();
+    return main.ActiveDocument();
+}
+
+bool RunCommand(TForm1& main, const TCommandRun& run, const std::function<bool(TForm2&)>& work)
+{
+    TForm2* const document = CommandDocument(main);
     if (!document)
         return false;
-    const TWorking working(main, run.Status);
-    if (run.Record)
-        run.Record(*document);
-    if (!work(*document))
-        return false;
-    document->docchanged = true;
-    if (run.Refresh)
-        document->UpdateLayerChange(document->qzImg->CurrID);
+    bool done = false;
+    QString message;
+    try {
+        const TWorking working(main, run.Status);
+        TTransaction transaction(*document);
+        if (!work(*document))
+            throw TCommandFailed{run.Failure};
+        transaction.Commit();
+        done = true;
+        document->docchanged |= bool(run.Changes & ~chSelection);
+        ShowChanges(*document, run.Changes);
+    } catch (const TCommandFailed& failure) {
+        message = failure.Message;
+    } catch (const std::bad_alloc&) {
+        message = "内存不足";
+    }
     main.RefHistoryEnabled();
-    return true;
+    if (!message.isEmpty())
+        ShowMessage(&main, message, QMessageBox::Critical);
+    return done;
 }
 }

@@ -34,14 +34,41 @@ void RunStartSteps(TForm1& main, const std::function<void(const QString& text)>&
 // What changes pixels asks first: an adjustment layer has none, which the user is told.
 bool CanSetLayerEff(TForm1& main, int LayerID);
 
-// What every command that changes a document shares: takes the active document once, records the undo step,
-// sets the busy cursor and the status text, runs the work and refreshes. Cursor, status and flags come back
-// on every way out. Does nothing without a document. The work answers whether it changed something.
+// What a command changes, and so what is refreshed after it. Combine them with |.
+enum TChanged : unsigned
+{
+    chPixels = 1,    // the current layer's pixels, alpha, mask, place or style; its effects are rebuilt
+    chStack = 2,     // which layers exist, their order or names, or several layers; no effects are rebuilt
+    chSelection = 4, // the selection
+    chCanvas = 8     // the size or the resolution; includes chStack and chSelection
+};
+// Recomposes, repaints and updates the palettes. It leaves the changed mark alone, so previews can use it.
+void ShowChanges(TForm2& document, unsigned changes);
+
 struct TCommandRun
 {
+    unsigned Changes = chPixels;
+    QString Failure = QStringLiteral("处理图像失败！"); // shown when the work returns false; may be empty
     QString Status = QStringLiteral("正在处理图像...");
-    std::function<void(TForm2& document)> Record = {}; // the undo step, before the change
-    bool Refresh = true;                               // the current layer, see TForm2::UpdateLayerChange
 };
+
+// The work throws this to fail with another message than the command's. Without a text it is a cancellation.
+struct TCommandFailed
+{
+    QString Message = {};
+};
+
+// Runs a change of the active document as a transaction: BeforeCommand, busy cursor and status text, the
+// work, the changed mark and the refresh. The work records its undo steps, each before its change (an added
+// layer after it):
+//     RunCommand(main, {.Changes = chCanvas, .Failure = "缩放图像失败！"}, [&](TForm2& document) {
+//         document.AddFileChangeHistory("图像尺寸");
+//         return document.qzImg->ZoomImage(width, height, method);
+//     });
+// When the work returns false or throws, all its steps are undone and forgotten, redo stays possible and the
+// message is shown ("内存不足" for std::bad_alloc). Returns whether it succeeded; false without a document.
 bool RunCommand(TForm1& main, const TCommandRun& run, const std::function<bool(TForm2& document)>& work);
+
+// For a command that checks or asks before it runs: BeforeCommand, then the active document or null.
+TForm2* CommandDocument(TForm1& main);
 }

@@ -108,18 +108,16 @@ void TForm1::kvReSetLayerIndex(int src, int dst)
     TqzImageVcl& img = *document->qzImg;
     if (std::min(src, dst) < 0 || std::max(src, dst) >= img.LayerCount)
         return;
-    const TWorking working(*this, "正在处理图像...");
-    document->clearmvsh();
-    document->AddLayerSwapHistory("改变图层次序", src, dst, img.CurrID);
-    TqzLayer* const layers = img.Layers;
-    if (src < dst)
-        std::rotate(layers + src, layers + src + 1, layers + dst + 1);
-    else
-        std::rotate(layers + dst, layers + src, layers + src + 1);
-    img.CurrID = dst;
-    document->docchanged = true;
-    document->RefreshAll();
-    UpdateLayerList();
+    RunCommand(*this, {.Changes = chStack}, [&](TForm2&) {
+        document->AddLayerSwapHistory("改变图层次序", src, dst, img.CurrID);
+        TqzLayer* const layers = img.Layers;
+        if (src < dst)
+            std::rotate(layers + src, layers + src + 1, layers + dst + 1);
+        else
+            std::rotate(layers + dst, layers + src, layers + src + 1);
+        img.CurrID = dst;
+        return true;
+    });
 }
 
 // The 33 items of the blend-mode menu differ in their mode only.

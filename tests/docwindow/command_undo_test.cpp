@@ -1,6 +1,6 @@
 #include "docwindow/history.h"
-#include "docwindow/state.h"
 #include "docwindow/window_test.h"
+#include "layerstyle/layer_style.h"
 #include "support/facts.h"
 #include "ui/controls.h"
 
@@ -32,7 +32,7 @@ TEST_F(WindowTest, CommandsCanBeUndone)
     std::swap(img->SelRgn, full->SelRgn);
     img->CurrID = 1;
     for (int i = 0; i < img->LayerCount; ++i)
-        RefLayerEffects(*img, i);
+        RefLayerStyle(*img, i);
 
     const TDocHistory& history = document->History();
     int undone = 0;

@@ -402,7 +402,7 @@ TEST_F(DocumentWindow, UndoAndRedoFollowTheirMenuItems)
         return std::pair(undo->isEnabled(), redo->isEnabled());
     };
     EXPECT_EQ(enabled(), std::pair(false, false));
-    document->AddLayerChangeHistory("画笔", 0, QRect(0, 0, 10, 10), true, true, true, true);
+    document->AddLayerChangeHistory("画笔", 0, lpColors | lpAlpha | lpMask, QRect(0, 0, 10, 10));
     EXPECT_TRUE(std::exchange(document->docchanged, false));
     img->Layers[0].Data.FillColor(ColorOf(255, 0, 0));
     document->UpdateLayerChange(0);

@@ -55,7 +55,7 @@ struct TChange
 const TChange Changes[] = {
     {"pixels, size, mask and place",
      [](TDocHistory& history, TqzImageVcl& img) {
-         history.AddLayerChangeHistory("旋转", Find(img, "样式 1"), {}, false, true, true, true);
+         history.AddLayerChangeHistory("旋转", Find(img, "样式 1"), lpColors | lpAlpha | lpMask);
      },
      [](TqzImageVcl& img) {
          TqzLayer& layer = img.Layers[Find(img, "样式 1")];
@@ -67,8 +67,8 @@ const TChange Changes[] = {
      }},
     {"a rectangle that reaches over the edge",
      [](TDocHistory& history, TqzImageVcl& img) {
-         history.AddLayerChangeHistory("画笔", Find(img, "背景图层"), {50, 30, 21, 6}, true, true, true,
-                                       true);
+         history.AddLayerChangeHistory("画笔", Find(img, "背景图层"), lpColors | lpAlpha | lpMask,
+                                       {50, 30, 21, 6});
      },
      [](TqzImageVcl& img) {
          TqzLayer& layer = img.Layers[Find(img, "背景图层")];
@@ -77,7 +77,7 @@ const TChange Changes[] = {
      }},
     {"a text",
      [](TDocHistory& history, TqzImageVcl& img) {
-         history.AddLayerChangeHistory("文字", Find(img, "文字"), {}, false, true, true, true);
+         history.AddLayerChangeHistory("文字", Find(img, "文字"), lpColors | lpAlpha | lpMask);
      },
      [](TqzImageVcl& img) {
          TqzLayer& layer = img.Layers[Find(img, "文字")];
@@ -88,7 +88,7 @@ const TChange Changes[] = {
      }},
     {"an adjustment",
      [](TDocHistory& history, TqzImageVcl& img) {
-         history.AddLayerChangeHistory("曲线", Find(img, "曲线调整 1"), {}, false, true, true, true);
+         history.AddLayerChangeHistory("曲线", Find(img, "曲线调整 1"), lpColors | lpAlpha | lpMask);
      },
      [](TqzImageVcl& img) {
          TqzLayer& layer = img.Layers[Find(img, "曲线调整 1")];
@@ -121,7 +121,7 @@ const TChange Changes[] = {
     {"a mask",
      [](TDocHistory& history, TqzImageVcl& img) {
          history.AddLayerMaskChangeHistory("蒙板", Find(img, "曲线调整 1"),
-                                           QRegion(3, 4, 7, 6) + QRegion(20, 8, 5, 5), true);
+                                           QRegion(3, 4, 7, 6) + QRegion(20, 8, 5, 5));
      },
      [](TqzImageVcl& img) {
          Scribble(img.Layers[Find(img, "曲线调整 1")].Mark, {3, 4, 10, 10});
@@ -129,7 +129,7 @@ const TChange Changes[] = {
      }},
     {"a new mask",
      [](TDocHistory& history, TqzImageVcl& img) {
-         history.AddLayerMaskChangeHistory("蒙板", Find(img, "背景图层"), {}, false);
+         history.AddLayerMaskChangeHistory("蒙板", Find(img, "背景图层"));
      },
      [](TqzImageVcl& img) {
          TqzLayer& layer = img.Layers[Find(img, "背景图层")];
@@ -300,7 +300,7 @@ TEST_F(History, KeepsAsManyStepsAsTheSettingSaysAndOnlyTheirFiles)
 {
     const auto steps = [&](int count) {
         for (int i = 0; i < count; ++i)
-            history.AddLayerChangeHistory("画笔", 0, {1, 1, 2, 2}, true, true, false, false);
+            history.AddLayerChangeHistory("画笔", 0, lpColors, {1, 1, 2, 2});
         return history.HistoryList.size();
     };
     RegWriteInt("Application", "MaxHistoryCount", 200);
@@ -331,7 +331,7 @@ TEST_F(History, RedoLeavesALayerWhereItWasMovedInBetween)
     move(10);
     move(20);
     const TFacts painted = FactsOf(*img);
-    history.AddLayerChangeHistory("画笔", 0, {}, false, true, true, true);
+    history.AddLayerChangeHistory("画笔", 0, lpColors | lpAlpha | lpMask);
     Scribble(layer.Data, layer.Data.Box());
     layer.lx -= 5; // the layer has grown
     const TFacts after = FactsOf(*img);
