@@ -41,7 +41,7 @@ static void FlattenTenLayers(benchmark::State& state)
 {
     const auto img = TenLayers({0, 9, 16, 17, 25, 1, 7, 8, 26, 0});
     TBitmap flat;
-    InCopies(state, 150, [&] { img->OutBitmap(flat, false); });
+    InCopies(state, 60, [&] { img->OutBitmap(flat, false); });
 }
 BENCHMARK(FlattenTenLayers)->Unit(benchmark::kMillisecond)->UseRealTime();
 

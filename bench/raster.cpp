@@ -41,3 +41,11 @@ static void RotatedBy30(benchmark::State& state)
     InCopies(state, 50, [&] { Revolvebmp(picture, result, 30, clWhite, {8, {}, {}}); });
 }
 BENCHMARK(RotatedBy30)->Unit(benchmark::kMillisecond);
+
+static void ReducedBest(benchmark::State& state)
+{
+    const TBitmap picture = Picture();
+    TBitmap result;
+    InCopies(state, 60, [&] { ReduceBmpBest(picture, result, 4020, 2680, {8, {}, {}}); });
+}
+BENCHMARK(ReducedBest)->Unit(benchmark::kMillisecond);

@@ -279,21 +279,6 @@ std::optional<TBitmap> LoadPicture(const QString& path)
     return file ? std::optional(std::move(file->Bitmap)) : std::nullopt;
 }
 
-QByteArray WritePng(const TBitmap& bitmap, int dpi)
-{
-    // A view onto the alpha too, which the bitmap's own view leaves out.
-    QImage image = bitmap.Bits() == 32 ? QImage(bitmap.Row(0), bitmap.Width(), bitmap.Height(),
-                                                qsizetype(bitmap.Stride()), QImage::Format_ARGB32)
-                                       : bitmap.View();
-    image.setDotsPerMeterX(HalfUp(dpi / 0.0254));
-    image.setDotsPerMeterY(HalfUp(dpi / 0.0254));
-    QByteArray file;
-    QBuffer buffer(&file);
-    buffer.open(QIODevice::WriteOnly);
-    constexpr int Packing = 50; // the smallest files would be 4 % smaller and take three times as long
-    return image.save(&buffer, "PNG", Packing) ? file : QByteArray();
-}
-
 bool isBmpfile(const QString& filename)
 {
     return Content(filename, 2) == "BM";

@@ -2,6 +2,7 @@
 // Any picture file, recognised by its content.
 
 #include "codecs/gif.h"
+#include "codecs/png.h"
 #include "platform/bitmap.h"
 
 #include <QByteArray>
@@ -39,9 +40,6 @@ bool LoadImageFile(const QString& FileName, TBitmap& Bitmap);
 
 // Every other picture, as it is stored.
 std::optional<TBitmap> LoadPicture(const QString& path);
-
-// 32 bits are written with their alpha.
-QByteArray WritePng(const TBitmap& bitmap, int dpi = 96);
 
 // By the first bytes.
 bool isBmpfile(const QString& filename);

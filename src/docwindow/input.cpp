@@ -122,11 +122,7 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
     now.borrowed = !Busy() && !now.overhandle && ToolCode() != tcMove && shift & Qt::ControlModifier;
     now.pressed = true;
     now.smartlines.clear();
-    TPoint snapped = point;
-    ApplyCKLine(snapped.x, snapped.y, shift);
-    const TPoint press{qzImg->GetRealX(snapped.x), qzImg->GetRealY(snapped.y)};
     RunTool(&TTool::Press, point, shift, button);
-    now.anchor = press;
 }
 
 // What completes an open outline, else the commands for editing.

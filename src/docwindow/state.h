@@ -3,7 +3,6 @@
 
 #include "docwindow/document_window.h"
 #include "docwindow/transform.h"
-#include "paint/stamping.h"
 #include "ui/picture_view.h"
 #include "ui/ruler.h"
 
@@ -35,10 +34,6 @@ struct TForm2::TState
     TPoint grabscroll;
     bool nudged = false; // arrow keys moved a layer
     bool candel = true;  // Delete is not being held
-
-    // Painting
-    std::optional<TPoint> anchor; // the last press, in the picture: Shift paints from there
-    TPenVariation variation;      // of the last brush stroke
 
     // Guides
     int guide = -1;         // the one that is dragged

@@ -114,7 +114,7 @@ int Draw(int n)
 using TWeights = std::array<double, 3>; // blue, green, red; 0 to 1
 
 // The channel at full weight, neither rounded nor limited.
-double Exact(uint8_t mode, int s, int d)
+[[gnu::always_inline]] inline double Exact(uint8_t mode, int s, int d)
 {
     switch (mode) {
     case bmNormal:
@@ -136,25 +136,25 @@ double Exact(uint8_t mode, int s, int d)
     }
 }
 
-uint8_t Weighted(uint8_t mode, int s, int d, double w)
+[[gnu::always_inline]] inline uint8_t Weighted(uint8_t mode, int s, int d, double w)
 {
     switch (mode) {
     case bmAdd:
-        return Clamp255(Round(d + s * w));
+        return Clamp255(RoundInRange(d + s * w));
     case bmSubtract:
-        return Clamp255(Round(d - s * w));
+        return Clamp255(RoundInRange(d - s * w));
     case bmXor:
-        return d ^ Round(s * w);
+        return d ^ RoundInRange(s * w);
     case bmOr:
-        return d | Round(s * w);
+        return d | RoundInRange(s * w);
     case bmAnd:
-        return d & Round(s * w);
+        return d & RoundInRange(s * w);
     case bmDifference:
-        return std::abs(Round(d - s * w));
+        return std::abs(RoundInRange(d - s * w));
     case bmInverseSoftLight:
-        return Clamp255(Round((d - s) * w + d));
+        return Clamp255(RoundInRange((d - s) * w + d));
     default:
-        return Clamp255(Round(Exact(mode, s, d) * w + d * (1 - w)));
+        return Clamp255(RoundInRange(Exact(mode, s, d) * w + d * (1 - w)));
     }
 }
 
@@ -265,6 +265,47 @@ KV_FAST void SpreadMask(uint8_t* weights, const uint8_t* alpha, const TPixel* ma
         weights[i] = Mul(shown[i], weights[i]);
 }
 
+// What AcPixel makes of each channel of a run. With one mode for all, the compiler vectorises the loop.
+template <uint8_t Mode>
+KV_FAST void ShareChannels(uint8_t* __restrict d, const uint8_t* s, const float* shares, int count)
+{
+    for (int i = 0; i < count; ++i) {
+        const uint8_t blended = Weighted(Mode, s[i], d[i], shares[i]);
+        d[i] = Mode == bmAnd && shares[i] == 0 ? d[i] : blended;
+    }
+}
+
+KV_FAST void ShareNormal(uint8_t* __restrict d, const uint8_t* s, const float* shares, int count)
+{
+    for (int i = 0; i < count; ++i)
+        d[i] = Mix(s[i], d[i], uint8_t(RoundInRange(shares[i] * 255.0)));
+}
+
+KV_FAST void SpreadShares(float* __restrict channels, const float* shares, int count)
+{
+    for (int i = 0; i < count; ++i)
+        channels[3 * i] = channels[3 * i + 1] = channels[3 * i + 2] = shares[i];
+}
+
+// For the modes below bmOverlay; null for those that do not work channel by channel.
+constexpr std::array<decltype(&ShareNormal), bmOverlay> ShareKernels{ShareNormal,
+                                                                     ShareChannels<bmAdd>,
+                                                                     ShareChannels<bmSubtract>,
+                                                                     ShareChannels<bmXor>,
+                                                                     ShareChannels<bmOr>,
+                                                                     ShareChannels<bmAnd>,
+                                                                     ShareChannels<bmDifference>,
+                                                                     ShareChannels<bmDarken>,
+                                                                     ShareChannels<bmLighten>,
+                                                                     ShareChannels<bmMultiply>,
+                                                                     ShareChannels<bmInverseAdd>,
+                                                                     ShareChannels<bmLinearLight>,
+                                                                     nullptr,
+                                                                     nullptr,
+                                                                     nullptr,
+                                                                     ShareChannels<bmInverseSoftLight>,
+                                                                     ShareChannels<bmScreen>};
+
 constexpr int RunLength = 512; // pixels that are worked on at a time
 
 // The colours at full weight; the run then goes on in normal mode.
@@ -298,6 +339,27 @@ void AcPixel(TPixel nSrc, TPixel& nDst, float nTm, uint8_t nMode)
         nDst = {Mix(nSrc.b, nDst.b, weight), Mix(nSrc.g, nDst.g, weight), Mix(nSrc.r, nDst.r, weight)};
     } else {
         BlendWeighted<float>(nSrc, nDst, {nTm, nTm, nTm}, nMode);
+    }
+}
+
+void AcPixels(const TPixel* nSrc, TPixel* nDst, const float* nTm, int count, uint8_t nMode)
+{
+    if (nMode >= bmCount || (nMode < bmOverlay && !ShareKernels[nMode])) {
+        for (int i = 0; i < count; ++i)
+            AcPixel(nSrc[i], nDst[i], nTm[i], nMode);
+        return;
+    }
+    float shares[3 * RunLength];
+    TPixel full[RunLength];
+    for (int start = 0; start < count; start += RunLength) {
+        const int length = std::min(count - start, RunLength);
+        SpreadShares(shares, nTm + start, length);
+        if (nMode < bmOverlay) {
+            ShareKernels[nMode](&nDst[start].b, &nSrc[start].b, shares, 3 * length);
+        } else {
+            FullColors(full, nSrc + start, nDst + start, length, nMode);
+            ShareChannels<bmNormal>(&nDst[start].b, &full->b, shares, 3 * length);
+        }
     }
 }
 

@@ -31,6 +31,8 @@ constexpr uint8_t Mix(int value, int old, int weight)
 
 // One pixel; nTm is the opacity from 0 to 1.
 void AcPixel(TPixel nSrc, TPixel& nDst, float nTm, uint8_t nMode);
+// The same for a run of pixels, each with its own opacity.
+void AcPixels(const TPixel* nSrc, TPixel* nDst, const float* nTm, int count, uint8_t nMode);
 
 // A run of pixels with an alpha byte for each, under one opacity byte.
 void LoopAcPixel(const uint8_t* alpha, TPixel* ndst, const TPixel* nsrc, int loopcnt, uint8_t nTm,

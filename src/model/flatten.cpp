@@ -19,39 +19,95 @@ TPixel Laid(TPixel32 color, TPixel back)
     return color.a == 255 ? WithoutAlpha(color) : Toward(back, WithoutAlpha(color), float(color.a / 255.0));
 }
 
-// Puts the pixels of a layer onto a picture with alpha. Where nothing lies below, the colour is taken whole
+// What a pixel without a mask does to the one below it.
+struct TCover
+{
+    float share;   // of its colour
+    uint8_t alpha; // the result's
+};
+
+// For every pair of alphas, entry 256 x upper + lower. Where nothing lies below, the colour is taken whole
 // and only the alpha carries its coverage. Real is the precision of the shares.
+template <class Real> std::vector<TCover> Covers(double opacity)
+{
+    std::vector<TCover> covers(256 * 256);
+    for (int a = 0; a < 256; ++a)
+        for (int below = 0; below < 256; ++below) {
+            const double t = a / 255.0 * opacity;
+            Real lack = 1 - below / 255.0;
+            lack = a + below == 0 ? 0 : double(lack) * a / (a + below);
+            covers[256 * a + below] = {float(Real(t + (1 - t) * lack)), Toward(below, 255, t)};
+        }
+    return covers;
+}
+
+KV_FAST void TakeColors(TPixel* __restrict colors, const TPixel32* pixels, int count)
+{
+    for (int x = 0; x < count; ++x)
+        colors[x] = WithoutAlpha(pixels[x]);
+}
+
+KV_FAST void PutColors(TPixel32* __restrict pixels, const TPixel* colors, const uint8_t* alpha, int count)
+{
+    for (int x = 0; x < count; ++x)
+        pixels[x] = WithAlpha(colors[x], alpha[x]);
+}
+
+void CoverRow(TPixel32* target, const TPixel* source, const uint8_t* alpha, int width, const TCover* covers,
+              uint8_t mode)
+{
+    constexpr int RunLength = 512;
+    TPixel colors[RunLength];
+    float shares[RunLength];
+    uint8_t raised[RunLength];
+    for (int start = 0; start < width; start += RunLength) {
+        const int count = std::min(width - start, RunLength);
+        for (int x = 0; x < count; ++x) {
+            const TCover cover = covers[256 * alpha[start + x] + target[start + x].a];
+            shares[x] = cover.share;
+            raised[x] = cover.alpha;
+        }
+        TakeColors(colors, target + start, count);
+        AcPixels(source + start, colors, shares, count, mode);
+        PutColors(target + start, colors, raised, count);
+    }
+}
+
+template <class Real>
+void CoverMaskedRow(TPixel32* target, const TPixel* source, const uint8_t* alpha, const TPixel* mask,
+                    int width, const TqzLayer& layer)
+{
+    for (int x = 0; x < width; ++x) {
+        if (alpha[x] == 0 && layer.AC != bmDissolve) // which draws a number for every pixel
+            continue;
+        TPixel color = WithoutAlpha(target[x]);
+        const uint8_t below = target[x].a;
+        const double t = alpha[x] / 255.0 * layer.Transparency;
+        AcPixelWithMask(source[x], color, float(t), layer.AC, mask[x], below);
+        target[x] = WithAlpha(color, Toward(below, 255, Real(Shown(t, mask[x]))));
+    }
+}
+
+// Puts the pixels of a layer onto a picture with alpha.
 template <class Real> void DrawOver(const TqzLayer& layer, int index, TBitmap& bmp, const TRect& clip)
 {
     const TRect area = Intersection(clip, layer.Data.Box().Moved(layer.lx, layer.ly));
-    const int left = area.left - layer.lx;
+    if (area.Empty())
+        return;
+    const int left = area.left - layer.lx, width = area.Width();
+    const auto covers = layer.UseMark ? std::vector<TCover>() : Covers<Real>(layer.Transparency);
     std::vector<TPixel> masked;
     for (int y = area.top; y < area.bottom; ++y) {
         const int sy = y - layer.ly;
         const TPixel* const source = layer.Data.Pixels(sy) + left;
         const uint8_t* const alpha = layer.mark8.Row(sy) + left;
-        const TPixel* const mask = layer.UseMark ? MaskRow(layer, left, sy, area.Width(), masked) : nullptr;
         TPixel32* const target = bmp.Pixels32(y) + area.left;
         SeedDissolve(index, area.left, y);
-        for (int x = 0; x < area.Width(); ++x) {
-            if (alpha[x] == 0 && layer.AC != bmDissolve) // which draws a number for every pixel
-                continue;
-            TPixel color = WithoutAlpha(target[x]);
-            const uint8_t a = alpha[x], below = target[x].a;
-            const double t = a / 255.0 * layer.Transparency;
-            uint8_t raised;
-            if (mask) {
-                AcPixelWithMask(source[x], color, float(t), layer.AC, mask[x], below);
-                raised = Toward(below, 255, Real(Shown(t, mask[x])));
-            } else {
-                Real lack = 1 - below / 255.0;
-                lack = a + below == 0 ? 0 : double(lack) * a / (a + below);
-                const Real share = t + (1 - t) * lack;
-                AcPixel(source[x], color, float(share), layer.AC);
-                raised = Toward(below, 255, t);
-            }
-            target[x] = WithAlpha(color, raised);
-        }
+        if (layer.UseMark)
+            CoverMaskedRow<Real>(target, source, alpha, MaskRow(layer, left, sy, width, masked), width,
+                                 layer);
+        else
+            CoverRow(target, source, alpha, width, covers.data(), layer.AC);
     }
 }
 

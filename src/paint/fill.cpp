@@ -1,10 +1,11 @@
 #include "paint/fill.h"
 
+#include "docwindow/document_window.h"
 #include "docwindow/selecting.h"
-#include "docwindow/state.h"
 #include "paint/painting.h"
 #include "raster/masks.h"
 #include "ui/cursors.h"
+#include "ui/picture_view.h"
 
 namespace kvimage
 {
@@ -68,7 +69,7 @@ class TFillTool : public TTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
-        const TPoint press = RealPoint(document, event);
+        const TPoint press = AnchorPress(document, event);
         PaintLayer(document, "填充", {}, [&](const TPaintPlanes& planes) {
             Fill(planes, planes.FromPicture(press), event.Options);
         });

@@ -1,11 +1,12 @@
 // A gradient in the box of a drag, and one along its line.
 
+#include "docwindow/document_window.h"
 #include "docwindow/measure.h"
 #include "docwindow/rubber_band.h"
 #include "docwindow/selecting.h"
-#include "docwindow/state.h"
 #include "paint/gradients.h"
 #include "paint/painting.h"
+#include "ui/picture_view.h"
 
 namespace kvimage
 {
@@ -19,7 +20,7 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         dn = true;
-        from = to = RealPoint(document, event);
+        from = to = AnchorPress(document, event);
     }
 
     void Move(TForm2& document, const TToolEvent& event) override

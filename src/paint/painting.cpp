@@ -1,13 +1,34 @@
 #include "paint/painting.h"
 
-#include "docwindow/state.h"
+#include "docwindow/document_window.h"
+#include "docwindow/selecting.h"
 #include "model/compose.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/mask_thumbnail.h"
+#include "ui/picture_view.h"
 
 namespace kvimage
 {
+TPaintMemory& PaintMemory(TForm2& document)
+{
+    struct TOwned : QObject, TPaintMemory
+    {
+        using QObject::QObject;
+    };
+    auto* memory = document.findChild<QObject*>("PaintMemory", Qt::FindDirectChildrenOnly);
+    if (!memory) {
+        memory = new TOwned(&document);
+        memory->setObjectName("PaintMemory");
+    }
+    return static_cast<TOwned&>(*memory);
+}
+
+TPoint AnchorPress(TForm2& document, const TToolEvent& event)
+{
+    return PaintMemory(document).anchor.emplace(RealPoint(document, event));
+}
+
 bool PaintsOnMask(const TForm2& document)
 {
     return document.qzImg->Layers[document.qzImg->CurrID].UseMark &&

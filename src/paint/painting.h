@@ -2,7 +2,7 @@
 // What all painting tools share: where they paint, and how the result is recorded and shown.
 
 #include "docwindow/tool.h"
-#include "paint/planes.h"
+#include "paint/stamping.h"
 
 #include <QRegion>
 
@@ -12,6 +12,16 @@ inline QRect QtRect(const TRect& box)
 {
     return {box.left, box.top, box.Width(), box.Height()};
 }
+
+// What the painting tools of one document remember together.
+struct TPaintMemory
+{
+    std::optional<TPoint> anchor; // the last press, in the picture: Shift paints from there
+    TPenVariation variation;      // of the last brush stroke
+};
+TPaintMemory& PaintMemory(TForm2& document);
+// The point of a press in the picture; it becomes the anchor.
+TPoint AnchorPress(TForm2& document, const TToolEvent& event);
 
 // Tools paint on the current layer, or on its mask while the mask's thumbnail is open.
 bool PaintsOnMask(const TForm2& document);

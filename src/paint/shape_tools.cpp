@@ -1,12 +1,13 @@
 // Pencil, lines and shapes. The view shows them during the drag; the release draws them on the layer.
 
+#include "docwindow/document_window.h"
 #include "docwindow/measure.h"
 #include "docwindow/selecting.h"
-#include "docwindow/state.h"
 #include "paint/marks.h"
 #include "paint/painting.h"
 #include "paint/stroke.h"
 #include "ui/cursors.h"
+#include "ui/picture_view.h"
 
 namespace kvimage
 {
@@ -54,7 +55,7 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         dn = true;
-        points.Start(RealPoint(document, event));
+        points.Start(AnchorPress(document, event));
         onmask = PaintsOnMask(document);
         if (onmask)
             RecordPainting(document, Name, {});
@@ -121,7 +122,7 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         dn = true;
-        from = RealPoint(document, event);
+        from = AnchorPress(document, event);
     }
 
     void Move(TForm2& document, const TToolEvent& event) override
@@ -219,7 +220,7 @@ public:
     {
         if (Busy() || doubleclick)
             return;
-        const TPoint press = RealPoint(document, event);
+        const TPoint press = AnchorPress(document, event);
         const TqzImageVcl& img = *document.qzImg;
         points = {img.ZoomValue == 1 ? press
                                      : TPoint{std::clamp(press.x, 0, img.PicWidth - 1),

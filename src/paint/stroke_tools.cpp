@@ -1,8 +1,8 @@
 // Brush and eraser: stamps along the way of the pointer. During the drag they lie on the composite alone; the
 // release sets them down again on the layer.
 
+#include "docwindow/document_window.h"
 #include "docwindow/selecting.h"
-#include "docwindow/state.h"
 #include "model/blend.h"
 #include "paint/brush_style.h"
 #include "paint/painting.h"
@@ -10,6 +10,7 @@
 #include "shell/main_window.h"
 #include "ui/cursors.h"
 #include "ui/message.h"
+#include "ui/picture_view.h"
 
 #include <QFile>
 
@@ -41,8 +42,8 @@ public:
     // With Shift a straight stroke from the last press.
     void Press(TForm2& document, const TToolEvent& event) override
     {
-        const std::optional<TPoint> anchor = document.state->anchor;
-        const TPoint press = RealPoint(document, event);
+        const std::optional<TPoint> anchor = PaintMemory(document).anchor;
+        const TPoint press = AnchorPress(document, event);
         const bool straight = event.Shift & Qt::ShiftModifier && anchor;
         if (Start(document, straight ? *anchor : press, event.Options) && straight) {
             Follow(document, press, event.Options);
@@ -155,7 +156,7 @@ protected:
     TStamper Tip(TForm2& document, const TToolOptions& options) const override
     {
         TStamper stamper = BrushStamper(options);
-        document.state->variation = stamper.Variation;
+        PaintMemory(document).variation = stamper.Variation;
         return stamper;
     }
     QString StepName(const TForm2&, bool) const override { return "画笔"; }
@@ -177,7 +178,7 @@ protected:
     TStamper Tip(TForm2& document, const TToolOptions& options) const override
     {
         TStamper stamper = EraserStamper(options, PaintsOnMask(document) ? clBlack : options.BackColor);
-        stamper.Variation = document.state->variation;
+        stamper.Variation = PaintMemory(document).variation;
         return stamper;
     }
     QString StepName(const TForm2& document, bool onmask) const override

@@ -21,7 +21,7 @@ bool qzReduceBmpBest(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, con
 bool qzReduceBmpBest8(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TWork& work = {});
 
 // The mean of bicubic samples in double precision, also for enlarging: for prints, batches and animations.
-// The first takes 24 bits only; the second converts any source to 32 bits and treats alpha as a colour.
+// A source of another depth is converted first. Alpha is treated as a colour.
 bool ReduceBmpBest(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TWork& work = {});
 bool ReduceBmpBest32Bit(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TWork& work = {});
 

@@ -1,5 +1,7 @@
 #include "model/blend.h"
 
+#include "support/golden.h"
+
 #include <gtest/gtest.h>
 
 static TPixel Color(int red, int green, int blue)
@@ -81,5 +83,23 @@ TEST(Blend, ATransparentTargetTakesTheColorWhole)
         TPixel target = Color(200, 200, 200);
         AcPixelWithMask(Color(30, 20, 10), target, 0.3f, bmNormal, {255, 255, 255}, c.alpha);
         EXPECT_EQ(target, c.result) << c.alpha;
+    }
+}
+
+TEST(Blend, ARunWithItsOwnOpacitiesEqualsItsSinglePixels)
+{
+    constexpr int Count = 20000;
+    const TPlanes upper = PictureOf("N(20000,1,1)");
+    std::vector<float> opacities;
+    for (int x = 0; x < Count; ++x)
+        opacities.push_back(upper.alpha.Row(0)[x] / 255.0);
+    for (uint8_t mode = 0; mode <= bmCount; ++mode) {
+        TBitmap single = PictureOf("N(20000,1,7)").colors, run = single;
+        SeedDissolve(0, 0, 0);
+        for (int x = 0; x < Count; ++x)
+            AcPixel(upper.colors.Pixel(x, 0), single.Pixels(0)[x], opacities[x], mode);
+        SeedDissolve(0, 0, 0);
+        AcPixels(upper.colors.Pixels(0), run.Pixels(0), opacities.data(), Count, mode);
+        EXPECT_EQ(Fingerprint(run), Fingerprint(single)) << int(mode);
     }
 }

@@ -109,3 +109,15 @@ TEST(Resample, TellsHowFarItIs)
     ASSERT_EQ(rows.size(), 1000u);
     EXPECT_EQ(rows.back(), 999);
 }
+
+TEST(ReduceBmpBest, GivesTheKnownResultsOnAnyNumberOfThreads)
+{
+    for (const int threads : {1, 3}) {
+        const auto with = [=](decltype(ReduceBmpBest) reduce) {
+            return [=](TScene& s) { return reduce(s.src, s.dst, s.Int(0), s.Int(1), {threads, {}, {}}); };
+        };
+        CheckTable("animator.tsv",
+                   {{"ReduceBmpBest", with(ReduceBmpBest)}, {"ReduceBmpBest32Bit", with(ReduceBmpBest32Bit)}},
+                   3);
+    }
+}
