@@ -122,7 +122,12 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
     now.borrowed = !Busy() && !now.overhandle && ToolCode() != tcMove && shift & Qt::ControlModifier;
     now.pressed = true;
     now.smartlines.clear();
+    TPoint snapped = point;
+    ApplyCKLine(snapped.x, snapped.y, shift);
+    const TPoint press{qzImg->GetRealX(snapped.x), qzImg->GetRealY(snapped.y)};
     RunTool(&TTool::Press, point, shift, button);
+    for (const auto hear : TPressWatcher::All)
+        hear(*this, press, shift);
 }
 
 // What completes an open outline, else the commands for editing.

@@ -10,6 +10,7 @@
 
 #include <functional>
 #include <memory>
+#include <vector>
 
 class QPainter;
 
@@ -49,6 +50,14 @@ struct TToolRow
 {
     TToolRow(int code, std::function<std::unique_ptr<TTool>()> make);
     TToolRow(std::initializer_list<int> codes, std::function<std::unique_ptr<TTool>()> make);
+};
+
+// Hears of every press with any tool, after the tool. The point is snapped and in picture coordinates.
+struct TPressWatcher
+{
+    using THear = void (*)(TForm2& document, TPoint press, Qt::KeyboardModifiers shift);
+    TPressWatcher(THear hear) { All.push_back(hear); }
+    static inline constinit std::vector<THear> All;
 };
 
 // A new tool for the code; null for a code without a tool.

@@ -69,7 +69,7 @@ class TFillTool : public TTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
-        const TPoint press = AnchorPress(document, event);
+        const TPoint press = RealPoint(document, event);
         PaintLayer(document, "填充", {}, [&](const TPaintPlanes& planes) {
             Fill(planes, planes.FromPicture(press), event.Options);
         });

@@ -20,7 +20,7 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         dn = true;
-        from = to = AnchorPress(document, event);
+        from = to = RealPoint(document, event);
     }
 
     void Move(TForm2& document, const TToolEvent& event) override

@@ -1,7 +1,6 @@
 #include "paint/painting.h"
 
 #include "docwindow/document_window.h"
-#include "docwindow/selecting.h"
 #include "model/compose.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
@@ -24,10 +23,8 @@ TPaintMemory& PaintMemory(TForm2& document)
     return static_cast<TOwned&>(*memory);
 }
 
-TPoint AnchorPress(TForm2& document, const TToolEvent& event)
-{
-    return PaintMemory(document).anchor.emplace(RealPoint(document, event));
-}
+static const TPressWatcher anchoring{
+    [](TForm2& document, TPoint press, Qt::KeyboardModifiers) { PaintMemory(document).anchor = press; }};
 
 bool PaintsOnMask(const TForm2& document)
 {

@@ -20,8 +20,6 @@ struct TPaintMemory
     TPenVariation variation;      // of the last brush stroke
 };
 TPaintMemory& PaintMemory(TForm2& document);
-// The point of a press in the picture; it becomes the anchor.
-TPoint AnchorPress(TForm2& document, const TToolEvent& event);
 
 // Tools paint on the current layer, or on its mask while the mask's thumbnail is open.
 bool PaintsOnMask(const TForm2& document);

@@ -55,7 +55,7 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         dn = true;
-        points.Start(AnchorPress(document, event));
+        points.Start(RealPoint(document, event));
         onmask = PaintsOnMask(document);
         if (onmask)
             RecordPainting(document, Name, {});
@@ -122,7 +122,7 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         dn = true;
-        from = AnchorPress(document, event);
+        from = RealPoint(document, event);
     }
 
     void Move(TForm2& document, const TToolEvent& event) override
@@ -220,7 +220,7 @@ public:
     {
         if (Busy() || doubleclick)
             return;
-        const TPoint press = AnchorPress(document, event);
+        const TPoint press = RealPoint(document, event);
         const TqzImageVcl& img = *document.qzImg;
         points = {img.ZoomValue == 1 ? press
                                      : TPoint{std::clamp(press.x, 0, img.PicWidth - 1),

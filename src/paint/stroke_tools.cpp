@@ -43,7 +43,7 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         const std::optional<TPoint> anchor = PaintMemory(document).anchor;
-        const TPoint press = AnchorPress(document, event);
+        const TPoint press = RealPoint(document, event);
         const bool straight = event.Shift & Qt::ShiftModifier && anchor;
         if (Start(document, straight ? *anchor : press, event.Options) && straight) {
             Follow(document, press, event.Options);
