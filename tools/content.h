@@ -15,5 +15,6 @@ void MakeCustomColors(const QString& program);
 void MakeHelpTips(const QString& program);
 void MakePalettes(const QString& folder);
 void MakeBrushes(const QString& folder);
+void MakeShapes(const QString& folder);
 // Gradients to choose from.
 void MakeGradients(const QString& program);

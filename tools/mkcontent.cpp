@@ -21,7 +21,7 @@ constexpr TContent Contents[] = {
     {"", MakeImagePresets},    {"", MakeGradients},
     {"", MakeCustomColors},    {"", MakeHelpTips},
     {"Palette", MakePalettes}, {"LayerStyle", MakeLayerStyles},
-    {"PenStyle", MakeBrushes},
+    {"PenStyle", MakeBrushes}, {"Shape", MakeShapes},
 };
 }
 

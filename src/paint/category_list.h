@@ -28,6 +28,7 @@ public:
     void Drop() override;
     void ShowCategories();
     void TakeCategory(const QString& name); // empty: the files outside all categories
+    const QString& Category() const { return category; }
 
 protected:
     virtual void Take(int row) = 0; // hands the choice to the option bar

@@ -44,6 +44,7 @@ bool MirrorBmp8V(TBitmap& Bitmap);
 bool MirrorLeftHalf8(TBitmap& Bitmap);
 bool MirrorTopHalf8(TBitmap& Bitmap);
 bool InvertBmp8(TBitmap& Bitmap);
+constexpr auto InvertBmp8Bit = InvertBmp8; // other depths stay as they are
 
 // Black or white along the marching ants.
 bool CheckerParity4(int x, int y);

@@ -18,12 +18,17 @@ QImage ImageOf(const TBitmap& bitmap)
         .copy();
 }
 
+std::optional<TBitmap> ReadContentBitmap(const QString& path)
+{
+    if (!path.endsWith(".rex", Qt::CaseInsensitive))
+        return LoadPicture(path);
+    std::optional<TBitmap> preview = ReadRexPreview(path);
+    return preview ? std::move(preview) : ReadRex(path);
+}
+
 QImage ReadContentPicture(const QString& path)
 {
-    const bool container = path.endsWith(".rex", Qt::CaseInsensitive);
-    std::optional<TBitmap> picture = container ? ReadRexPreview(path) : LoadPicture(path);
-    if (!picture && container)
-        picture = ReadRex(path);
+    const std::optional<TBitmap> picture = ReadContentBitmap(path);
     return picture ? ImageOf(*picture) : QImage();
 }
 

@@ -10,11 +10,13 @@
 #include <QListWidget>
 
 #include <functional>
+#include <optional>
 
 // A copy of the pixels. The fourth byte of 32 bits is its alpha.
 QImage ImageOf(const TBitmap& bitmap);
 // Any picture file; of a container the preview, else the picture. Null when the file cannot be read.
 QImage ReadContentPicture(const QString& path);
+std::optional<TBitmap> ReadContentBitmap(const QString& path);
 // Centred on a transparent square; a larger picture is reduced to fit.
 QImage FittedThumbnail(const QImage& picture, int side);
 // Stretched over the whole square, on white.

@@ -5,11 +5,14 @@
 #include "paint/brush_list.h"
 #include "paint/brush_style.h"
 #include "paint/gradient_list.h"
+#include "paint/shape_list.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/option_bar.h"
 
 #include <QFileDialog>
+#include <QLabel>
+#include <QMenu>
 #include <QTemporaryDir>
 
 using namespace kvimage;
@@ -127,4 +130,34 @@ TEST(BrushCells, AreProposedByThePicture)
     };
     for (const auto& c : cases)
         EXPECT_EQ(ProposedCell(c.width, c.height), c.cell) << c.width;
+}
+
+TEST_F(WindowTest, ChoosesShapesByCategoriesThatShareTheBrushesMenu)
+{
+    auto* const list = main.findChild<TCategoryList*>("SellstView");
+    EXPECT_TRUE(main.ToolOptions().ShapeFile.endsWith("Shape/版权符.bmp"));
+    const auto choose = [&](const char* button, const QString& category) {
+        main.OptionBar().Control<QAbstractButton>(button)->click();
+        QMenu* const menu = main.PopupMenu("PopupMenu7");
+        menu->hide();
+        for (QAction* item : menu->actions())
+            if (item->text() == category)
+                return item->trigger();
+        ADD_FAILURE() << category.toStdString();
+    };
+    const QString folder = UserDataPath() + "Shape/箭头/";
+    ASSERT_TRUE(QDir().mkpath(folder));
+    choose("Button4", "箭头");
+    const int shipped = list->count();
+    ASSERT_TRUE(ReplaceFile(folder + "1.bmp", "no picture"));
+    ASSERT_TRUE(SaveBrushSheet(TBitmap(100, 100, 32), true, folder + "2.bmp"));
+    loadShapelst(main, "箭头");
+    EXPECT_EQ(list->count(), shipped + 1);
+    EXPECT_EQ(main.ToolOptions().ShapeFile, folder + "2.bmp");
+    EXPECT_EQ(main.OptionBar().Control<QLabel>("Label24")->text(), ">2");
+    EXPECT_EQ(list->item(0)->icon().pixmap(100).toImage().pixelColor(50, 50), Qt::black);
+
+    choose("Button3", "常用风格");
+    EXPECT_EQ(main.OptionBar().Brush.Name, "1像素");
+    EXPECT_EQ(list->Category(), "箭头");
 }
