@@ -113,11 +113,16 @@ static QHBoxLayout* SideBySide(std::initializer_list<QWidget*> controls)
 QLabel* TRows::Add(const QString& label, const QString& caption, std::initializer_list<QWidget*> controls)
 {
     QLabel* const text = Text(owner, label, caption);
-    if (controls.size() > 0)
-        text->setBuddy(*controls.begin());
-    addWidget(text, next, 0);
-    addLayout(SideBySide(controls), next++, 1, 1, -1);
+    Add(text, controls);
     return text;
+}
+
+void TRows::Add(QLabel* caption, std::initializer_list<QWidget*> controls)
+{
+    if (controls.size() > 0)
+        caption->setBuddy(*controls.begin());
+    addWidget(caption, next, 0);
+    addLayout(SideBySide(controls), next++, 1, 1, -1);
 }
 
 void TRows::Add(std::initializer_list<QWidget*> controls)
@@ -136,4 +141,13 @@ TSliderRow* TRows::Slider(const QString& label, const QString& caption, const QS
         addWidget(row->Unit, next, 3);
     ++next;
     return row;
+}
+
+QButtonGroup* Grouped(std::initializer_list<QAbstractButton*> buttons, int checked)
+{
+    auto* group = new QButtonGroup(*buttons.begin());
+    for (QAbstractButton* button : buttons)
+        group->addButton(button, int(group->buttons().size()));
+    group->button(checked)->setChecked(true);
+    return group;
 }

@@ -6,6 +6,7 @@
 
 #include "ui/controls.h"
 
+#include <QButtonGroup>
 #include <QGridLayout>
 
 // Positions of a track bar. With decimals the field shows the position divided by 10 or 100.
@@ -58,6 +59,7 @@ public:
 
     // A caption and controls side by side at their own widths; answers the caption's label.
     QLabel* Add(const QString& label, const QString& caption, std::initializer_list<QWidget*> controls);
+    void Add(QLabel* caption, std::initializer_list<QWidget*> controls);
     // Controls over the whole width, without a caption.
     void Add(std::initializer_list<QWidget*> controls);
     // The texts are the names of label, track bar and field, and the label's caption.
@@ -68,3 +70,6 @@ private:
     QWidget* const owner;
     int next = 0;
 };
+
+// Makes radio buttons one choice, apart from the others of their parent. checkedId() counts from 0.
+QButtonGroup* Grouped(std::initializer_list<QAbstractButton*> buttons, int checked);
