@@ -13,6 +13,8 @@ void MakeImagePresets(const QString& program);
 void MakeCustomColors(const QString& program);
 // Help.ini and the pictures that it lists.
 void MakeHelpTips(const QString& program);
+// Seamless tiles to fill with.
+void MakePatterns(const QString& folder);
 void MakePalettes(const QString& folder);
 void MakeBrushes(const QString& folder);
 void MakeShapes(const QString& folder);

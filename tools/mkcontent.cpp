@@ -17,10 +17,9 @@ struct TContent
 };
 
 constexpr TContent Contents[] = {
-    {"", MakeNullStyle},       {"", MakeFileTypes},
-    {"", MakeImagePresets},    {"", MakeGradients},
-    {"", MakeCustomColors},    {"", MakeHelpTips},
-    {"Palette", MakePalettes}, {"LayerStyle", MakeLayerStyles},
+    {"Design", MakePatterns},  {"", MakeNullStyle},       {"", MakeFileTypes},
+    {"", MakeImagePresets},    {"", MakeGradients},       {"", MakeCustomColors},
+    {"", MakeHelpTips},        {"Palette", MakePalettes}, {"LayerStyle", MakeLayerStyles},
     {"PenStyle", MakeBrushes}, {"Shape", MakeShapes},
 };
 }

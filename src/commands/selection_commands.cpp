@@ -11,6 +11,12 @@
 
 namespace kvimage
 {
+TForm2* SelectedDocument(TForm1& main)
+{
+    TForm2* const document = CommandDocument(main);
+    return document && document->qzImg->SelRgn.nSeled ? document : nullptr;
+}
+
 void ChangeSelection(TForm1& main, const QString& step, const std::function<bool(TqzImageVcl&)>& make,
                      const TCommandRun& run)
 {

@@ -6,6 +6,9 @@
 
 namespace kvimage
 {
+// As CommandDocument, but also null when the document has no selection.
+TForm2* SelectedDocument(TForm1& main);
+
 // Records the step, makes the new selection and shows it; warns when it has no visible edge. An empty step
 // records nothing. Of `run` only the two texts count.
 void ChangeSelection(TForm1& main, const QString& step, const std::function<bool(TqzImageVcl& img)>& make,
