@@ -121,6 +121,7 @@ void MakeHelpTips(const QString& program)
         if (!picture.save(program + file))
             throw std::runtime_error("cannot write " + file.toStdString());
         list.SetValue(tip.Section, "file", file);
+        list.SetValue(tip.Section, "URL", QString("Help/index.html#") + tip.File);
     }
     if (!list.Save())
         throw std::runtime_error("cannot write Help.ini");

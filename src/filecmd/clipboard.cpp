@@ -88,8 +88,12 @@ void Paste(TForm1& main)
         return;
     TqzImageVcl& img = *document->qzImg;
     const std::optional<TBitmap> picture = GetBmpFromClipboard1();
-    if (!picture || !img.InsertLayer1(img.CurrID, *picture))
+    if (!picture)
         return;
+    if (!img.InsertLayer1(img.CurrID, *picture)) {
+        ShowMessage(&main, "粘贴图片失败！", QMessageBox::Critical);
+        return;
+    }
     if (img.SelRgn.nSeled) {
         CentreOnSelection(img, img.Layers[img.CurrID]);
         main.RunItem("N113");

@@ -15,6 +15,8 @@ TForm2* MakeDocument(TForm1& main, const std::function<bool(TForm2& document)>& 
 // "未命名 " and its number.
 QString UnnamedCaption(const TForm2& document);
 
+// Opens a file without listing it among the recent ones. Null after a failure, which the user is told.
+TForm2* qzLoadPicturefile(TForm1& main, const QString& filename);
 // A bitmap becomes a new unnamed document.
 bool qzLoadBitmap(TForm1& main, const TBitmap& bmp);
 // The same for a camera, which lends its pictures out under numbers. An empty one is passed over.

@@ -2,9 +2,8 @@
 
 #include "codecs/gif.h"
 #include "formats/export_bitmaps.h"
+#include "link/exchange.h"
 #include "raster/quantize.h"
-
-#include <QFileInfo>
 
 #include <new>
 
@@ -136,15 +135,9 @@ TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)
         return InDepth(img, Bits32);
     default:
         TBitmap picture = WithAlpha(img);
-        if (!IsExchangeFile(path) || !HasRealTransparency(picture))
+        if (!HasExchangeName(path) || !HasRealTransparency(picture))
             Require(BmpTo24bitEx(picture, img.backColor));
         return picture;
     }
-}
-
-bool IsExchangeFile(const QString& path)
-{
-    static const QStringList names{"image_edit.bmp", "img_edit.bmp", "image_edit.bmpt", "img_edit.bmpt"};
-    return names.contains(QFileInfo(path).fileName().toLower());
 }
 }

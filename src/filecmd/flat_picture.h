@@ -22,9 +22,7 @@ TBitmap WithAlpha(TqzImageVcl& img);    // 32 bits
 TBitmap InDepth(TqzImageVcl& img, TDepth depth);
 
 // The depth in which the document was opened or last saved as BMP; the next plain save keeps it.
+// An exchange file also keeps its transparency.
 void RememberDepth(TqzImageVcl& img, TDepth depth);
 TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path);
-
-// The files in which a frame travels between the two programs. They keep their transparency.
-bool IsExchangeFile(const QString& path);
 }

@@ -73,27 +73,34 @@ static bool LoadFile(TForm2& document, const QString& path)
     return LoadPictureFile(document, path);
 }
 
-bool TForm1::OpenFile(const QString& filename)
+TForm2* qzLoadPicturefile(TForm1& main, const QString& filename)
 {
     const QFileInfo file(FindFile(filename.trimmed()));
     const QString path = file.absoluteFilePath();
-    const auto fail = [this](const QString& text) {
-        ShowMessage(this, text, QMessageBox::Critical);
-        return false;
+    const auto fail = [&](const QString& text) {
+        ShowMessage(&main, text, QMessageBox::Critical);
+        return nullptr;
     };
     if (!file.isFile())
         return fail("文件未找到！");
     if (file.size() < 6)
         return fail("打开文件出错！");
-    const TWorking working(*this, "正在载入图像...");
-    const TForm2* const document = MakeDocument(*this, [&](TForm2& made) {
+    const TWorking working(main, "正在载入图像...");
+    TForm2* const document = MakeDocument(main, [&](TForm2& made) {
         made.setWindowTitle(path);
         return LoadFile(made, path);
     });
     if (!document)
         return fail(ExtensionOf(path) == "qzl" && UsualQzlPair() ? "打开文件出错！"
                                                                  : "打开文件 " + path + " 出错！");
-    AddFileHistory(*this, path);
+    return document;
+}
+
+bool TForm1::OpenFile(const QString& filename)
+{
+    if (!qzLoadPicturefile(*this, filename))
+        return false;
+    AddFileHistory(*this, QFileInfo(FindFile(filename.trimmed())).absoluteFilePath());
     return true;
 }
 

@@ -1,6 +1,6 @@
 #include "filecmd/recent_files.h"
 
-#include "filecmd/flat_picture.h"
+#include "link/exchange.h"
 #include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
@@ -51,7 +51,7 @@ static void LoadFileHistory(TForm1& main)
 void AddFileHistory(TForm1& main, const QString& filename)
 {
     const QString path = filename.trimmed();
-    if (!QFileInfo(path).isFile() || IsExchangeFile(path))
+    if (!QFileInfo(path).isFile() || HasExchangeName(path))
         return;
     QStringList files = Files(main);
     if (files.value(0) == path)

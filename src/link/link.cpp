@@ -119,8 +119,10 @@ void TLink::Serve()
                     socket->disconnectFromServer();
             });
             const QString answer = Answer(request);
-            if (socket)
+            if (socket) {
                 stream << QStringList{"done", answer};
+                socket->flush(); // the request may have ended the program
+            }
         };
         // Queued: the socket may go away while the window is at work.
         connect(socket, &QLocalSocket::readyRead, this, read, Qt::QueuedConnection);

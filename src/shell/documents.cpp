@@ -1,7 +1,6 @@
 #include "docwindow/document_window.h"
 #include "shell/layers_palette.h"
 #include "shell/navigator.h"
-#include "shell/start_page.h"
 #include "shell/state.h"
 
 #include <QMdiArea>

@@ -1,6 +1,5 @@
 #include "docwindow/document_window.h"
 #include "shell/option_bar.h"
-#include "shell/start_page.h"
 #include "shell/state.h"
 #include "ui/balloon_tip.h"
 #include "ui/picture_view.h"
@@ -104,12 +103,6 @@ bool TForm1::eventFilter(QObject* target, QEvent* event)
         break;
     case QEvent::MouseButtonRelease:
         state->update.start();
-        break;
-    case QEvent::Resize:
-        if (target == state->area->viewport()) {
-            const QSize space = state->area->viewport()->size() - state->start->size();
-            state->start->move(std::max(0, space.width() / 2), std::max(0, space.height() / 2));
-        }
         break;
     case QEvent::MouseButtonPress:
         if (target->isWidgetType()) {

@@ -90,7 +90,7 @@ TForm1::TForm1() : state(new TState(*this))
 
     MakeBars();
     MakePalettes();
-    state->start = new TStartPage(state->area->viewport(), *this);
+    state->start = MakeStartPage(state->area->viewport(), *this);
     UpdateMenus();
     qApp->installEventFilter(this);
     resize(1280, 760);
@@ -108,8 +108,8 @@ TForm1::~TForm1()
 void TForm1::MakeBars()
 {
     state->menus.Fill(*menuBar(), "MainMenu1");
-    for (const char* name :
-         {"PopupMenu1", "PopupMenu2", "PopupMenu3", "PopupMenu4", "PopupMenu5", "PopupMenu7", "PopupMenu9"})
+    for (const char* name : {"PopupMenu1", "PopupMenu2", "PopupMenu3", "PopupMenu4", "PopupMenu5",
+                             "PopupMenu6", "PopupMenu7", "PopupMenu9"})
         connect(PopupMenu(name), &QMenu::aboutToShow, this, &TForm1::UpdateMenus);
 
     const auto AddBar = [this](const char* name, const char* caption) {
@@ -125,6 +125,8 @@ void TForm1::MakeBars()
     const QList<QAction*> buttons = state->ToolBar1->actions();
     for (int i = 0; i < buttons.size(); i++)
         buttons[i]->setVisible(Setting("ToolBar", QString("Button%1").arg(i), buttons[i]->isVisible()) != 0);
+    for (const char* name : {"ToolButton14", "ToolButton4", "ToolButton30"})
+        Item(name)->setVisible(false); // scanner and camera, whatever the user chose in the last run
 
     addToolBarBreak();
     state->options = new TOptionBar(*this);

@@ -1,10 +1,12 @@
 #include "shell/start.h"
 
+#include "link/exchange.h"
 #include "link/link.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/about.h"
 #include "shell/main_window.h"
+#include "shell/requests.h"
 #include "ui/application.h"
 
 #include <QFile>
@@ -16,7 +18,7 @@ namespace kvimage
 static const QString Title = "Korvane图像处理系统 标准版";
 static const TLinkedWindow Editor{"TForm1", EditorCaption, "korvanesoft image manage system is run"};
 static const QString AnyVersion = "Korvane图像处理系统 7.";
-constexpr int Mailbox = 101, OpenMailboxFile = 2, Done = 100;
+constexpr int Mailbox = 101, OpenMailboxFile = 2;
 
 QString QuotedCommand(const QString& program)
 {
@@ -78,25 +80,19 @@ static bool ForwardToRunningEditor(const QString& path)
         return false;
     const auto window = FindLinkedWindow(Editor.Class, AnyVersion);
     if (!window || !WriteMailbox(*window, QFileInfo(path).absoluteFilePath()) ||
-        SendCustomMessage(*window, Mailbox, OpenMailboxFile) != Done)
+        SendCustomMessage(*window, Mailbox, OpenMailboxFile) != MessageDone)
         return false;
     ActivateWindow(*window);
     return true;
 }
 
-// A question or a command at work keeps its document; the sender then opens the file itself.
-static bool OpenHandedFile(const QString& path)
+static void OpenAtStart(TForm1& main, const QString& path)
 {
-    const bool busy = QApplication::activeModalWidget() || QApplication::overrideCursor();
-    return !busy && QFile::exists(path) && MainWindow().OpenFile(path);
-}
-
-static void ComeToFront()
-{
-    TForm1& main = MainWindow();
-    main.setWindowState(main.windowState() & ~Qt::WindowMinimized);
-    main.raise();
-    main.activateWindow();
+    if (!path.isEmpty() && main.OpenFile(path) && !IsExchangeFile(path))
+        cmdln = path;
+    if (cmdln.isEmpty() && Setting("Application", "ShowQickHelp", 1) == 1 &&
+        QFile::exists(FindFile(ContentRootPath() + "tips.dat")))
+        main.RunItem("N417");
 }
 
 int RunEditor(int argc, char** argv)
@@ -116,11 +112,10 @@ int RunEditor(int argc, char** argv)
         return 0;
     TLink link(Editor, {.OnCustomMessage =
                             [&link](int wParam, int lParam) {
-                                const bool open = wParam == Mailbox && lParam == OpenMailboxFile;
-                                return open && OpenHandedFile(link.Mailbox) ? Done : 0;
+                                return OnCustomMessage(MainWindow(), wParam, lParam, link.Mailbox);
                             },
-                        .OnMacro = {},
-                        .OnActivate = ComeToFront});
+                        .OnMacro = [](const QString& macro) { QZIMAGE_DDEExecuteMacro(MainWindow(), macro); },
+                        .OnActivate = [] { ComeToFront(MainWindow()); }});
     turn.unlock();
 
     TForm31 splash(nullptr);
@@ -129,10 +124,7 @@ int RunEditor(int argc, char** argv)
     application.processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
     splash.ShowStep("正在初始化...");
     QObject::connect(&main, &TForm1::Loading, &splash, &TForm31::ShowStep);
-    QObject::connect(&main, &TForm1::Opened, &main, [&] {
-        if (!path.isEmpty())
-            main.OpenFile(path);
-    });
+    QObject::connect(&main, &TForm1::Opened, &main, [&] { OpenAtStart(main, path); });
     main.showMaximized();
     splash.close();
     return application.exec();

@@ -1,56 +1,48 @@
 #include "shell/start_page.h"
 
-#include "platform/files.h"
+#include "shell/commands.h"
 #include "shell/main_window.h"
-#include "ui/icons.h"
+#include "ui/balloon_tip.h"
+#include "ui/message.h"
+#include "ui/start_page.h"
 
-#include <QAction>
-#include <QFile>
 #include <QRegularExpression>
+#include <QToolBar>
 
 namespace kvimage
 {
-static constexpr std::pair<const char*, const char*> Links[] = {
-    {"kvimage:update", "ToolButton19"},
-    {"kvalbum:quickhelp", "N417"},
-    {"kvimage:open", "O1"},
-    {"kvimage:new", "N1"},
-    {"kvimage:templet", "M2"},
-    {"kvimage:scrshot", "N140"},
-    {"kvimage:animation", "N247"},
-    {"kvimage:phone", "ToolButton5"},
-};
-
-TStartPage::TStartPage(QWidget* parent, TForm1& main) : QTextBrowser(parent), main(main)
+static void WebTitleChange(TForm1& main, const QString& title)
 {
-    setObjectName("PanelWeb");
-    setFrameShape(QFrame::NoFrame);
-    setFixedSize(640, 360);
-    setAcceptDrops(false); // files go to the main window
-    document()->setDocumentMargin(44);
-    Icon("new"); // the page shows icons of the program
-    QFile page(FindFile(ContentRootPath() + "tip.html"));
-    QString text = page.open(QIODevice::ReadOnly) ? QString::fromUtf8(page.readAll()) : QString();
-    // A link whose command is disabled is grey text.
-    for (const auto& [link, item] : Links)
-        if (!main.Item(item)->isEnabled())
-            text.replace(QRegularExpression(QString("<a href=\"%1\">([^<]*)</a>").arg(link)),
-                         "<span class=\"grey\">\\1</span>");
-    document()->setBaseUrl(QUrl::fromLocalFile(ContentRootPath()));
-    setHtml(text);
+    const QString newest = QRegularExpression(R"(newver\[([^\]]*)\])").match(title).captured(1);
+    if (!QString(EditorCaption).section(' ', 1).startsWith(newest))
+        ShowBalloonTip(main.findChild<QToolBar*>("ToolBar1")->widgetForAction(main.Item("ToolButton19")),
+                       "提示信息", "软件现在最新版本是 " + newest + " 点击“在线升级”可以进行升级。");
+    if (title.contains(QRegularExpression(R"(\bupt\b)")) &&
+        ShowMessage(&main, "软件需要升级。是否现在退出软件并进行在线升级？", QMessageBox::Question,
+                    QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes &&
+        main.close())
+        main.RunItem("N235");
 }
 
-void TStartPage::doSetSource(const QUrl& name, QTextDocument::ResourceType type)
+QWidget* MakeStartPage(QWidget* parent, TForm1& main)
 {
-    const QString address = name.toString().toLower();
-    for (const auto& [link, item] : Links)
-        if (address.startsWith(link)) {
-            main.RunItem(item);
-            return;
-        }
-    if (name.isRelative() || name.isLocalFile())
-        QTextBrowser::doSetSource(name, type);
-    else
-        OpenWithDesktop(name.toString());
+    // Not by RunItem: the user may have hidden a tool button, which disables it.
+    const auto Link = [&main](const char* address, const char* name, bool anywhere = true) {
+        TStartPage::TCommandLink link{address, {}, anywhere};
+        if (QAction* item = main.Item(name); FindCommand(TMenuTable::Handler(*item)))
+            link.Run = [&main, item] { RunHandler(main, *item); };
+        return link;
+    };
+    auto* page =
+        new TStartPage(parent, {Link("kvimage:update", "N235", false), Link("kvalbum:quickhelp", "N417"),
+                                Link("kvimage:open", "O1"), Link("kvimage:new", "N1"),
+                                Link("kvimage:templet", "M2"), Link("kvimage:scrshot", "N140"),
+                                Link("kvimage:animation", "N247"), Link("kvimage:phone", "ToolButton5")});
+    QObject::connect(page, &TStartPage::FileChosen, &main, &TForm1::OpenFile);
+    QObject::connect(
+        page, &TStartPage::Titled, &main, [&main](const QString& title) { WebTitleChange(main, title); },
+        Qt::QueuedConnection); // the shipped page stands before the window does
+    page->Load({"tip.html"}, "/kvimage/tips/tip7.html");
+    return page;
 }
 }

@@ -1,22 +1,11 @@
 #pragma once
 
-#include <QTextBrowser>
+class QWidget;
 
 namespace kvimage
 {
 class TForm1;
 
-// What stands in the middle while no document is open. Its links run commands.
-class TStartPage : public QTextBrowser
-{
-    Q_OBJECT
-public:
-    TStartPage(QWidget* parent, TForm1& main);
-
-protected:
-    void doSetSource(const QUrl& name, QTextDocument::ResourceType type) override;
-
-private:
-    TForm1& main;
-};
+// The editor's start page: its links run commands and open pictures, its title may announce an update.
+QWidget* MakeStartPage(QWidget* parent, TForm1& main);
 }

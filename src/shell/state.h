@@ -13,8 +13,6 @@ class TqzStatusBar;
 
 namespace kvimage
 {
-class TStartPage;
-
 struct TForm1::TState
 {
     explicit TState(TForm1& main);
@@ -23,7 +21,7 @@ struct TForm1::TState
     QTimer update; // the menus, when the events at hand are done
 
     QMdiArea* area = nullptr;
-    TStartPage* start = nullptr;
+    QWidget* start = nullptr;
     QToolBar* ToolBar1 = nullptr;
     TqzStatusBar* Ads = nullptr;
     QProgressBar* ProBar1 = nullptr;

@@ -11,6 +11,7 @@
 #include "ui/controls.h"
 #include "ui/menu_table.h"
 #include "ui/message.h"
+#include "ui/web.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -23,13 +24,6 @@
 namespace kvimage
 {
 static const QString ShownCount = "已显示次数";
-
-// A web address, or a page of the shipped content.
-static void OpenHelp(const QString& address)
-{
-    const QString page = FindFile(ContentRootPath() + address);
-    OpenWithDesktop(QFileInfo(page).isFile() ? page : address);
-}
 
 TForm83::TForm83(QWidget* parent, const QString& caption, const QString& address) : QDialog(parent)
 {
@@ -59,8 +53,9 @@ TForm83::TForm83(QWidget* parent, const QString& caption, const QString& address
     column->addSpacing(12);
     column->addLayout(buttons);
     connect(ok, &QPushButton::clicked, this, &QDialog::accept);
-    connect(BitBtn2, &QPushButton::clicked, this, [address] { OpenHelp(address); });
-    connect(Web1, &QTextBrowser::anchorClicked, this, [](const QUrl& link) { OpenHelp(link.toString()); });
+    connect(BitBtn2, &QPushButton::clicked, this, [this, address] { OpenHelp(this, address); });
+    connect(Web1, &QTextBrowser::anchorClicked, this,
+            [this](const QUrl& link) { OpenHelp(this, link.toString()); });
 }
 
 bool TForm83::ShowPicture(const QString& file)

@@ -7,6 +7,7 @@
 #include <QDesktopServices>
 #include <QProcess>
 #include <QRandomGenerator>
+#include <QRegularExpression>
 #include <QUrl>
 
 QStringList WebHosts()
@@ -61,7 +62,21 @@ void OpenMail(QWidget* parent)
 
 void OpenManual(QWidget* parent, const QString& page)
 {
-    const QString file = FindFile(ContentRootPath() + "Help/" + page.section('#', 0, 0));
+    OpenHelp(parent, "Help/" + page);
+}
+
+void OpenHelp(QWidget* parent, const QString& address)
+{
+    // Tips may still name a page inside the compiled help file.
+    static const QRegularExpression compiled("^.*\\.chm(::/)?", QRegularExpression::CaseInsensitiveOption);
+    QString page = QString(address).replace(compiled, "Help/");
+    if (page == "Help/")
+        page += "index.html";
+    if (!QUrl(page).scheme().isEmpty()) {
+        OpenAddress(parent, page);
+        return;
+    }
+    const QString file = FindFile(ContentRootPath() + page.section('#', 0, 0));
     if (!QFileInfo(file).isFile()) {
         ShowMessage(parent, "未找到帮助文件！\n\n请到软件主页下载完整的软件安装包重新进行安装。",
                     QMessageBox::Critical);

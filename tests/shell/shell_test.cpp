@@ -444,7 +444,11 @@ TEST(StartPage, RunsCommandsAndOpensOnlyWebAddresses)
     for (const auto& [scheme, opened] : {std::pair("https", true), {"ssh", false}}) {
         QTextBrowser desktop;
         QDesktopServices::setUrlHandler(scheme, &desktop, "setSource");
+        bool refused = false;
+        MessageAnswer = [&](const QString&) { return refused = true; };
         page->setSource(QUrl(QString(scheme) + "://example.org/"));
+        MessageAnswer = nullptr;
+        EXPECT_NE(refused, opened);
         QDesktopServices::unsetUrlHandler(scheme);
         EXPECT_EQ(desktop.source().isValid(), opened) << scheme;
     }

@@ -1,0 +1,122 @@
+#include "ui/start_page.h"
+
+#include "platform/files.h"
+#include "platform/texts.h"
+#include "ui/icons.h"
+#include "ui/web.h"
+
+#include <QDate>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+#include <QRegularExpression>
+
+static QString HostOf(const QUrl& url)
+{
+    return url.scheme() + "://" + url.authority();
+}
+
+TStartPage::TStartPage(QWidget* parent, std::vector<TCommandLink> commands)
+    : QTextBrowser(parent), links(std::move(commands))
+{
+    setObjectName("PanelWeb");
+    setFrameShape(QFrame::NoFrame);
+    setFixedSize(640, 360);
+    setAcceptDrops(false); // files go to the main window
+    document()->setDocumentMargin(44);
+    Icon("new"); // the page shows icons of the program
+    parent->installEventFilter(this);
+}
+
+void TStartPage::Load(const QStringList& pages, const QString& path)
+{
+    for (const QString& page : pages)
+        if (QFile file(FindFile(ContentRootPath() + page)); file.open(QIODevice::ReadOnly)) {
+            ShowPage(QUrl::fromLocalFile(file.fileName()), DecodeText(file.readAll()));
+            break;
+        }
+    Fetch(WebHosts(), path + "?ver=7.8&dt=" + QDate::currentDate().toString("yyyyMMdd"));
+}
+
+void TStartPage::ShowPage(const QUrl& url, QString html)
+{
+    for (const TCommandLink& link : links)
+        if (!link.Run)
+            html.replace(QRegularExpression(QString("<a href=\"%1\">([^<]*)</a>").arg(link.Address)),
+                         "<span class=\"grey\">\\1</span>");
+    shown = url;
+    document()->setBaseUrl(url);
+    setHtml(html);
+    emit Titled(documentTitle());
+}
+
+void TStartPage::Fetch(QStringList hosts, const QString& path)
+{
+    if (hosts.isEmpty())
+        return;
+    const QUrl url(hosts.takeFirst() + path);
+    Get(url, [=, this](const QByteArray& page) {
+        if (page.isEmpty())
+            Fetch(hosts, path);
+        else
+            ShowPage(url, DecodeText(page));
+    });
+}
+
+void TStartPage::Get(const QUrl& url, const std::function<void(const QByteArray&)>& done)
+{
+    constexpr int TimeoutMs = 5000;
+    if (!network)
+        network = new QNetworkAccessManager(this);
+    QNetworkRequest request(url);
+    request.setTransferTimeout(TimeoutMs);
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::SameOriginRedirectPolicy);
+    QNetworkReply* const reply = network->get(request);
+    connect(reply, &QNetworkReply::finished, this, [reply, done] {
+        reply->deleteLater();
+        done(reply->error() == QNetworkReply::NoError ? reply->readAll() : QByteArray());
+    });
+}
+
+// A fetched page takes its pictures from its own host only.
+QVariant TStartPage::loadResource(int type, const QUrl& name)
+{
+    if (shown.isLocalFile())
+        return QTextBrowser::loadResource(type, name);
+    if (const QUrl url = shown.resolved(name); HostOf(url) == HostOf(shown))
+        Get(url, [=, this](const QByteArray& content) {
+            document()->addResource(type, name, content);
+            document()->markContentsDirty(0, document()->characterCount());
+        });
+    return QByteArray(""); // not null, or it is asked for at every repaint
+}
+
+void TStartPage::doSetSource(const QUrl& name, QTextDocument::ResourceType)
+{
+    const QString address = name.toString().toLower();
+    for (const TCommandLink& link : links)
+        if (link.Anywhere ? address.contains(link.Address) : address.startsWith(link.Address)) {
+            if (link.Run)
+                link.Run();
+            return;
+        }
+    QUrl url = shown.resolved(name);
+    if (address.startsWith('#'))
+        return scrollToAnchor(name.fragment());
+    if (url.isLocalFile() && !QFileInfo(url.path()).suffix().startsWith("htm", Qt::CaseInsensitive)) {
+        emit FileChosen(url.toLocalFile());
+        return;
+    }
+    // The first host may be the one that did not answer.
+    if (!shown.isLocalFile() && HostOf(url) == WebHosts().value(0))
+        url.setAuthority(shown.authority());
+    OpenAddress(this, url.isLocalFile() ? url.toLocalFile() : url.toString(QUrl::FullyEncoded));
+}
+
+bool TStartPage::eventFilter(QObject* target, QEvent* event)
+{
+    if (target == parent() && event->type() == QEvent::Resize) {
+        const QSize space = (parentWidget()->size() - size()).expandedTo({0, 0});
+        move(space.width() / 2, space.height() / 2);
+    }
+    return QTextBrowser::eventFilter(target, event);
+}
