@@ -1,14 +1,44 @@
 #pragma once
 // Menu items find their handlers by the name in menus.tsv, and what they need to be enabled by its last
-// column.
-//     static const TCommands commands{{"N1Click", N1Click}};      void N1Click(TForm1& main)
-//     static const TNeeds needs{{"document", HasDocument}};       bool HasDocument(TForm1& main)
+// column. A command on the active animation reads like this:
+//     static void N11Click(TForm2& document)
+//     {
+//         ChangeAnimation(document, [](TAnimation& amn) { amn.AddBehindSelected(..., 50); });
+//     }
+//     static const TCommands commands{{"N11Click", OnDocument(N11Click)}};
 
+#include "animator/document_window.h"
+#include "animator/main_window.h"
 #include "ui/dispatch.h"
+
+class QLineEdit;
 
 namespace kvatmake
 {
-class TForm1;
 using TCommands = TRegistry<TForm1, void>;
 using TNeeds = TRegistry<TForm1, bool>;
+
+// A handler that does nothing without a document.
+TCommands::TFunction OnDocument(std::function<void(TForm2& document)> handler);
+
+// Works under the busy cursor and the status text. An exception ends as an error box and gives false.
+bool Attempt(TForm1& main, const QString& status, const std::function<void()>& work);
+
+struct TChange
+{
+    QString Status = "正在处理...";
+    bool Snapshot = true; // Undo takes it back
+};
+// Attempts the work on a copy; meanwhile document.Amn still holds the frames as they were. On success it
+// records the snapshot, takes the copy, marks the document changed and refreshes all. On failure nothing has
+// changed.
+bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation& amn)>& work, const TChange& how = {});
+
+void ShowError(QWidget* parent, const QString& text);
+
+// Seconds as a text and delays in hundredths; halves go to even. Nothing for a text that is no number.
+QString DelayText(int delay);
+std::optional<int> DelayOf(const QString& seconds);
+// For the OK of a dialog: a text that is no number also gives an error box and gets the focus.
+std::optional<int> CheckedDelay(QLineEdit& edit);
 }

@@ -1,25 +1,69 @@
 #include "animator/main_window.h"
 
 #include "animator/commands.h"
-#include "ui/menu_table.h"
+#include "animator/frame_panel.h"
+#include "animator/frame_strip.h"
+#include "animator/pictures.h"
+#include "platform/threads.h"
+#include "ui/clipboard.h"
+#include "ui/controls.h"
+#include "ui/mdi_windows.h"
 #include "ui/status_bar.h"
 
+#include <QClipboard>
+#include <QCloseEvent>
+#include <QGridLayout>
 #include <QMdiArea>
-#include <QMdiSubWindow>
 #include <QMenuBar>
+#include <QProgressBar>
 #include <QToolBar>
 
 namespace kvatmake
 {
-TForm1::TForm1() : Area(new QMdiArea(this)), qzStb(new TqzStatusBar(this, {200, 180, 50}))
+TForm1::TForm1()
+    : Area(new QMdiArea(this)), strip(new TFrameStrip(*this)), panel(new TFramePanel(*this, *strip)),
+      qzStb(new TqzStatusBar(this, {200, 180, 400})), PBar(Named(new QProgressBar, "PBar"))
 {
     setObjectName("Form1");
     setWindowTitle("Korvane动画制作 7.8 简化版 （Korvane图像处理系统 附赠软件）");
     resize(1056, 590);
-    setCentralWidget(Area);
-    setStatusBar(qzStb);
-    SetStatus(0, "就绪");
+    Area->setBackground(palette().color(QPalette::Mid));
+    setCentralWidget(new QWidget);
+    auto* grid = new QGridLayout(centralWidget());
+    grid->setContentsMargins({});
+    grid->setSpacing(0);
+    grid->addWidget(Area, 0, 0, 1, 2);
+    grid->addWidget(strip, 1, 0);
+    grid->addWidget(panel, 1, 1);
+    grid->setRowStretch(0, 1);
+    grid->setColumnStretch(0, 1);
 
+    setStatusBar(qzStb);
+    auto* place = new QHBoxLayout(qzStb->findChildren<QLabel*>().last()); // the empty panel
+    place->setContentsMargins({});
+    place->addWidget(PBar);
+    PBar->setTextVisible(false);
+    PBar->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
+    ShowReady();
+
+    MakeMenus();
+    // None is active for Qt while another program is in front; for us the last one stays so.
+    connect(Area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
+        if (std::ranges::count(documents, window))
+            SetActive(static_cast<TForm2*>(window));
+    });
+    SetActive(nullptr);
+}
+
+TForm1::~TForm1()
+{
+    Area->disconnect(this);
+    active = nullptr;
+    delete centralWidget(); // its widgets ask for the active document when they lose the focus
+}
+
+void TForm1::MakeMenus()
+{
     const auto known = [](const QString& handler) { return TCommands::Find(handler) != nullptr; };
     const auto run = [this](QAction& item) { Dispatch(*this, item); };
     menus = std::make_unique<TMenuTable>(*this, ":/animator/menus.tsv", known, run);
@@ -27,16 +71,88 @@ TForm1::TForm1() : Area(new QMdiArea(this)), qzStb(new TqzStatusBar(this, {200, 
     auto* tools = addToolBar("工具栏");
     tools->setObjectName("ToolBar1");
     tools->setMovable(false);
+    tools->toggleViewAction()->setVisible(false);
     menus->Fill(*tools, "ToolBar1");
-    connect(Area, &QMdiArea::subWindowActivated, this, &TForm1::UpdateMenus);
-    UpdateMenus();
+    for (QToolButton* button : tools->findChildren<QToolButton*>())
+        if (button->defaultAction() && button->menu())
+            button->setPopupMode(QToolButton::InstantPopup);
+    connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, this, &TForm1::UpdateMenus,
+            Qt::QueuedConnection);
 }
 
-TForm1::~TForm1() = default;
+TForm2& TForm1::NewDocument(TAnimation amn, const QString& path)
+{
+    auto* document = new TForm2(*this, std::move(amn));
+    document->SetCaption(path.isEmpty() ? "未命名动画 " + QString::number(++UntitledCount) : path);
+    document->docchanged = path.isEmpty();
+    documents.push_back(document);
+    Area->addSubWindow(document);
+    document->show();
+    Activate(*document);
+    return *document;
+}
+
+TForm2& NewDocFromBmp(TForm1& main, TBitmap bmp)
+{
+    TAnimation amn = AnimationOf(In24Bits(std::move(bmp)));
+    amn.Selected().nKSFS = true;
+    return main.NewDocument(std::move(amn));
+}
+
+void TForm1::Activate(TForm2& document)
+{
+    Area->setActiveSubWindow(&document);
+    SetActive(&document);
+}
+
+void TForm1::Forget(TForm2& document)
+{
+    std::erase(documents, &document);
+    if (active == &document && !documents.empty())
+        Activate(*documents.back());
+    else
+        SetActive(active == &document ? nullptr : active);
+}
+
+void TForm1::SetActive(TForm2* document)
+{
+    active = document;
+    ShowDocument();
+    UpdateMenus();
+    emit DocumentsChanged();
+}
+
+void TForm1::ShowDocument()
+{
+    strip->ReSetPbSize();
+    strip->Refdraw();
+    panel->UpdateInfo();
+    SetStatus(1, active ? QString("%1×%2 像素").arg(active->Amn.AWidth).arg(active->Amn.AHeight) : QString());
+}
+
+void TForm1::closeEvent(QCloseEvent* event)
+{
+    // All are asked before the first one closes.
+    const std::vector<TForm2*> open = documents;
+    if (!std::ranges::all_of(open, &TForm2::FormCloseQuery))
+        return event->ignore();
+    for (TForm2* document : open) {
+        document->docchanged = false;
+        document->close();
+    }
+    DeleteTempFileList();
+}
 
 QAction* TForm1::Item(const QString& name) const
 {
     return menus->Item(name);
+}
+
+QMenu* TForm1::PopupMenu(const QString& name)
+{
+    QMenu* const menu = menus->Menu(name);
+    UpdateMenus();
+    return menu;
 }
 
 void TForm1::UpdateMenus()
@@ -44,9 +160,9 @@ void TForm1::UpdateMenus()
     menus->Update([this](const QString& need) { return IsMet(*this, need); });
 }
 
-void TForm1::SetStatus(int panel, const QString& text)
+void TForm1::SetStatus(int index, const QString& text)
 {
-    qzStb->SetText(panel, text);
+    qzStb->SetText(index, text);
 }
 
 void TForm1::ShowActivity(const QString& text)
@@ -55,14 +171,46 @@ void TForm1::ShowActivity(const QString& text)
     qzStb->repaint();
 }
 
+void TForm1::ShowProgress(int max, int value)
+{
+    PBar->show();
+    PBar->setMaximum(max);
+    PBar->setValue(value); // paints it when it has moved
+}
+
 void TForm1::ShowReady()
 {
+    PBar->hide();
+    PBar->reset();
     SetStatus(0, "就绪");
 }
 
-static void C2Click(TForm1& main)
+TWork TForm1::Work()
 {
-    main.close();
+    return {MachineThreads(), {}, [this](int max, int value) { ShowProgress(max, value); }};
 }
-static const TCommands commands{{"C2Click", C2Click}};
+
+static const TNeeds needs{
+    {"document", [](TForm1& main) { return main.ActiveDocument() != nullptr; }},
+    {"clipboard", [](TForm1&) { return ClipboardHasPicture(); }},
+};
+
+// Dispatch enables the items of a menu that opens; nothing more is to do.
+static const TCommands openers{
+    [](TForm1&) {}, {"F1Click", "E1Click", "A3Click", "E2Click", "P1Click", "N10Click", "ToolButton24Click"}};
+
+static void mnuWindowClick(TForm1& main)
+{
+    ListWindows(*main.PopupMenu("mnuWindow"), *main.Area);
+}
+
+static const TCommands commands{
+    {"C1Click", OnDocument(&TForm2::close)},
+    {"C2Click", &TForm1::close},
+    {"N18Click", [](TForm1& main) { main.Area->cascadeSubWindows(); }},
+    {"H1Click", [](TForm1& main) { TileWindows(*main.Area, Qt::Horizontal); }},
+    {"V2Click", [](TForm1& main) { TileWindows(*main.Area, Qt::Vertical); }},
+    {"A5Click", [](TForm1& main) { ArrangeIcons(*main.Area); }},
+    {"mnuWindowClick", mnuWindowClick},
+};
 }

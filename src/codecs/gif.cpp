@@ -54,6 +54,7 @@ bool ReadExtension(GifFileType* gif, TGIFFrame& frame, int& loops)
     while (block) {
         GraphicsControlBlock control;
         if (code == GRAPHICS_EXT_FUNC_CODE && DGifExtensionToGCB(block[0], block + 1, &control) == GIF_OK) {
+            frame.HasControl = true;
             frame.Delay = control.DelayTime;
             frame.Disposal = control.DisposalMode <= 3 ? control.DisposalMode : 0;
             frame.TransparentIndex = control.TransparentColor;
@@ -186,7 +187,7 @@ void TGIFImage::Draw(TBitmap& target, int x, int y, std::size_t index) const
     }
 }
 
-std::optional<TGIFImage> ReadGif(QByteArrayView file)
+std::optional<TGIFImage> ReadGif(QByteArrayView file, TTruncated truncated)
 try {
     const auto get = [](GifFileType* gif, GifByteType* bytes, int count) {
         auto& rest = *static_cast<QByteArrayView*>(gif->UserData);
@@ -204,23 +205,20 @@ try {
     if (reader->SColorMap && reader->SBackGroundColor < reader->SColorMap->ColorCount)
         gif.BackgroundColor = PaletteOf(reader->SColorMap)[reader->SBackGroundColor];
     TGIFFrame frame;
-    for (;;) {
-        GifRecordType record;
-        // Some programs leave the end mark out.
-        if (rest.isEmpty() && !gif.Frames.empty())
-            break;
-        if (DGifGetRecordType(reader.get(), &record) == GIF_ERROR)
-            return {};
+    bool sound = true;
+    // Some programs leave the end mark out.
+    while (sound && !rest.isEmpty()) {
+        GifRecordType record = UNDEFINED_RECORD_TYPE;
+        sound = DGifGetRecordType(reader.get(), &record) != GIF_ERROR;
         if (record == TERMINATE_RECORD_TYPE)
             break;
-        if (record == EXTENSION_RECORD_TYPE && !ReadExtension(reader.get(), frame, gif.LoopCount))
-            return {};
-        if (record == IMAGE_DESC_RECORD_TYPE) {
-            if (!ReadFrame(reader.get(), file.size(), frame))
-                return {};
+        if (record == EXTENSION_RECORD_TYPE)
+            sound = ReadExtension(reader.get(), frame, gif.LoopCount);
+        if (record == IMAGE_DESC_RECORD_TYPE && (sound = ReadFrame(reader.get(), file.size(), frame)))
             gif.Frames.push_back(std::exchange(frame, {}));
-        }
     }
+    if (!sound && truncated == TTruncated::Refuse)
+        return {};
     gif.Width = reader->SWidth;
     gif.Height = reader->SHeight;
     if (gif.Frames.empty() || qint64(gif.Width) * gif.Height / 4096 > file.size())

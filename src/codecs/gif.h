@@ -17,6 +17,7 @@ struct TGIFFrame
     int Disposal = 0; // 0 to 3
     int TransparentIndex = -1;
     bool Interlaced = false;
+    bool HasControl = false; // it was read with a block that gives delay, disposal and transparency
 };
 
 class TGIFImage
@@ -33,8 +34,14 @@ public:
     void Draw(TBitmap& target, int x, int y, std::size_t frame = 0) const;
 };
 
+// What becomes of a file that ends or breaks after some complete frames.
+enum class TTruncated
+{
+    Refuse,
+    KeepFrames
+};
 // Nothing when the bytes are no GIF file, end inside a frame or need more memory than there is.
-std::optional<TGIFImage> ReadGif(QByteArrayView file);
+std::optional<TGIFImage> ReadGif(QByteArrayView file, TTruncated truncated = TTruncated::Refuse);
 // Nothing when there is no frame or one is larger than the format allows.
 QByteArray WriteGif(const TGIFImage& gif);
 

@@ -1,10 +1,10 @@
-#include "docwindow/document_window.h"
 #include "shell/color_table.h"
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
 #include "shell/navigator.h"
 #include "shell/toolbox.h"
+#include "ui/mdi_windows.h"
 
 #include <QAction>
 #include <QMdiArea>
@@ -38,56 +38,6 @@ static QMdiArea& Area(TForm1& main)
     return *main.findChild<QMdiArea*>();
 }
 
-static THandler Tile(bool rows)
-{
-    return [rows](TForm1& main) {
-        std::vector<TForm2*> windows = main.Documents();
-        std::erase_if(windows, [](TForm2* window) { return window->isMinimized() || window->isHidden(); });
-        const int count = int(windows.size());
-        const QSize space = Area(main).viewport()->size();
-        for (int i = 0; i < count; i++) {
-            const int from = (rows ? space.height() : space.width()) * i / count;
-            const int to = (rows ? space.height() : space.width()) * (i + 1) / count;
-            windows[i]->showNormal();
-            windows[i]->setGeometry(rows ? QRect(0, from, space.width(), to - from)
-                                         : QRect(from, 0, to - from, space.height()));
-        }
-    };
-}
-
-// Minimised documents stand along the lower edge.
-static void A1Click(TForm1& main)
-{
-    const QSize space = Area(main).viewport()->size();
-    int x = 0, y = space.height();
-    for (TForm2* window : main.Documents()) {
-        if (!window->isMinimized())
-            continue;
-        if (x > 0 && x + window->width() > space.width()) {
-            x = 0;
-            y -= window->height();
-        }
-        window->move(x, y - window->height());
-        x += window->width();
-    }
-}
-
-static void mnuWindowsClick(TForm1& main)
-{
-    QMenu* menu = main.PopupMenu("mnuWindows");
-    for (QAction* item : menu->actions())
-        if (item->data().isValid())
-            delete item;
-    for (TForm2* document : main.Documents()) {
-        QAction* item = menu->addAction(document->windowTitle().remove("[*]").replace('&', "&&"));
-        item->setData(true);
-        item->setCheckable(true);
-        item->setChecked(document == main.ActiveDocument());
-        QObject::connect(item, &QAction::triggered, document,
-                         [&main, document] { Area(main).setActiveSubWindow(document); });
-    }
-}
-
 static const TCommands commands{
     {"T3Click", ShowAsChecked([](TForm1& main) { return main.findChild<QToolBar*>("ToolBar1"); })},
     {"S2Click", ShowAsChecked([](TForm1& main) { return main.statusBar(); })},
@@ -99,10 +49,10 @@ static const TCommands commands{
     {"L1Click", ShowPage(&TForm1::LayersPalette, THistory::Layers)},
 
     {"C1Click", [](TForm1& main) { Area(main).cascadeSubWindows(); }},
-    {"H1Click", Tile(true)},
-    {"V1Click", Tile(false)},
-    {"A1Click", A1Click},
+    {"H1Click", [](TForm1& main) { TileWindows(Area(main), Qt::Horizontal); }},
+    {"V1Click", [](TForm1& main) { TileWindows(Area(main), Qt::Vertical); }},
+    {"A1Click", [](TForm1& main) { ArrangeIcons(Area(main)); }},
     {"mnuNextWndClick", [](TForm1& main) { Area(main).activateNextSubWindow(); }},
-    {"mnuWindowsClick", mnuWindowsClick},
+    {"mnuWindowsClick", [](TForm1& main) { ListWindows(*main.PopupMenu("mnuWindows"), Area(main)); }},
 };
 }

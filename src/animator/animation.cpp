@@ -1,0 +1,107 @@
+#include "animator/animation.h"
+
+#include "animator/pictures.h"
+#include "platform/canvas.h"
+#include "platform/numbers.h"
+#include "platform/threads.h"
+
+#include <atomic>
+#include <thread>
+
+namespace kvatmake
+{
+TFramePicture::TFramePicture(TBitmap picture) : bitmap(std::make_shared<const TBitmap>(std::move(picture)))
+{
+    static std::atomic<uint64_t> count;
+    serial = ++count;
+}
+
+TColor TAmnrcd::KeyColor() const
+{
+    const auto [x, y] = nBackColor;
+    return nBmp->Box().Contains(x, y) ? nBmp->Color(x, y) : clBlack;
+}
+
+void TAmnrcd::KeepKey(TColor key)
+{
+    if (!nTransparent)
+        return;
+    const TPoint found = FindCor(*nBmp, key);
+    nTransparent = found.x >= 0;
+    if (nTransparent)
+        nBackColor = found;
+}
+
+TAmnrcd& TAnimation::InsertBmp(TBitmap bmp, int Sp, int index, bool ntm)
+{
+    const bool dither = GetKSFS(bmp);
+    Frames.insert(Frames.begin() + index,
+                  TAmnrcd{.nStop = Sp, .nTransparent = ntm, .nKSFS = dither, .nBmp = std::move(bmp)});
+    Selid = index;
+    return Selected();
+}
+
+TAmnrcd& TAnimation::AddBmp(TBitmap bmp, int Sp, bool ntm)
+{
+    return InsertBmp(std::move(bmp), Sp, FrameCnt(), ntm);
+}
+
+TAmnrcd& TAnimation::AddBehindSelected(TBitmap bmp, int Sp, bool ntm)
+{
+    return InsertBmp(std::move(bmp), Sp, std::min(Selid + 1, FrameCnt()), ntm);
+}
+
+void TAnimation::DelBmp(int Index)
+{
+    Frames.erase(Frames.begin() + Index);
+    Selid = std::min(Index, FrameCnt() - 1);
+}
+
+static TBitmap Stretched(const TBitmap& src, TSize size)
+{
+    TBitmap dst(size.width, size.height);
+    StretchPlain(dst, dst.Box(), src, src.Box());
+    return dst;
+}
+
+void TAnimation::ReSetAmnSize(int NewWidth, int NewHeight, bool useHighZoom, const TWork& work)
+{
+    if (Size() == TSize{NewWidth, NewHeight})
+        return;
+    const double sx = double(NewWidth) / AWidth, sy = double(NewHeight) / AHeight;
+    std::vector<TAmnrcd> resized = Frames;
+    ForEachFrame(FrameCnt(), work, [&](int i) {
+        TAmnrcd& frame = resized[i];
+        const TColor key = frame.KeyColor();
+        const TSize size{std::max(1, Round(frame.nBmp->Width() * sx)),
+                         std::max(1, Round(frame.nBmp->Height() * sy))};
+        frame.nBmp = useHighZoom ? Resampled(*frame.nBmp, size) : Stretched(*frame.nBmp, size);
+        frame.MoveTo({Round(frame.nLeft * sx), Round(frame.nTop * sy)});
+        frame.KeepKey(key);
+    });
+    Frames = std::move(resized);
+    AWidth = NewWidth;
+    AHeight = NewHeight;
+}
+
+TAnimation AnimationOf(TBitmap bmp)
+{
+    TAnimation amn{bmp.Width(), bmp.Height()};
+    amn.AddBmp(std::move(bmp), TAmnrcd().nStop);
+    return amn;
+}
+
+void ForEachFrame(int count, const TWork& work, const std::function<void(int index)>& each)
+{
+    const auto caller = std::this_thread::get_id();
+    std::atomic<int> done = 0;
+    RunStrips(count, 1, work.Threads, [&](int first, int last) {
+        for (int i = first; i < last; ++i) {
+            each(i);
+            const int now = ++done;
+            if (work.OnProgress && std::this_thread::get_id() == caller)
+                work.OnProgress(count, now);
+        }
+    });
+}
+}

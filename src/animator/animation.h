@@ -1,0 +1,103 @@
+#pragma once
+// An animation without a window: its frames, and how each looks when it plays. Copies share the pictures, so
+// they are cheap. What fails throws std::bad_alloc or TAnimationError.
+
+#include "platform/bitmap.h"
+#include "raster/work.h"
+
+#include <QString>
+
+#include <stdexcept>
+#include <vector>
+
+namespace kvatmake
+{
+// Its text is for the user.
+struct TAnimationError : std::runtime_error
+{
+    explicit TAnimationError(const QString& text) : std::runtime_error(text.toStdString()) {}
+};
+
+// A picture of any depth that never changes. Assign a TBitmap to replace it.
+class TFramePicture
+{
+public:
+    TFramePicture(TBitmap picture = {});
+
+    const TBitmap& operator*() const { return *bitmap; }
+    const TBitmap* operator->() const { return bitmap.get(); }
+    uint64_t Serial() const { return serial; } // only its copies have the same
+
+private:
+    std::shared_ptr<const TBitmap> bitmap;
+    uint64_t serial;
+};
+
+enum TDisposalMethod : uint8_t
+{
+    dmNone,
+    dmNoDisposal,
+    dmBackground,
+    dmPrevious
+};
+
+enum TPaletteKind : uint8_t
+{
+    palSystem,
+    palGrey,
+    palOptimized
+};
+
+// One frame.
+struct TAmnrcd
+{
+    int nStop = 50; // hundredths of a second
+    TDisposalMethod nDisposal = dmBackground;
+    TPaletteKind nPal = palOptimized;
+    TPoint nBackColor = {}; // the sample point: the pixel of nBmp that has the key colour
+    bool nTransparent = false;
+    int nLeft = 0, nTop = 0;
+    bool nKSFS = false; // dithered when it is saved
+    TFramePicture nBmp = {};
+
+    TColor KeyColor() const;                                   // black for a point outside the picture
+    TRect Box() const { return nBmp->Box().Moved(nLeft, nTop); } // on the canvas
+    void MoveTo(TPoint place) { nLeft = place.x, nTop = place.y; }
+    // A transparent frame's sample point goes to a pixel of this colour; without one the frame turns opaque.
+    void KeepKey(TColor key);
+};
+
+struct TAnimation
+{
+    int AWidth = 0, AHeight = 0; // the canvas
+    int FrameLoopCnt = 0;        // 0 is endless
+    int Selid = 0;
+    std::vector<TAmnrcd> Frames = {};
+
+    TSize Size() const { return {AWidth, AHeight}; }
+    int FrameCnt() const { return int(Frames.size()); }
+    TAmnrcd& Selected() { return Frames[Selid]; }
+    const TAmnrcd& Selected() const { return Frames[Selid]; }
+
+    // Each selects the new frame and returns it. Sp is its delay, ntm its transparency.
+    TAmnrcd& AddBmp(TBitmap bmp, int Sp, bool ntm = false);
+    TAmnrcd& InsertBmp(TBitmap bmp, int Sp, int index, bool ntm = false);
+    TAmnrcd& AddBehindSelected(TBitmap bmp, int Sp, bool ntm = false);
+    // Selects the frame that takes its place, or the last.
+    void DelBmp(int Index);
+    // Scales the canvas and all frames, or nothing.
+    void ReSetAmnSize(int NewWidth, int NewHeight, bool useHighZoom, const TWork& work = {});
+};
+
+// One frame with the delay 50 on a canvas of its size.
+TAnimation AnimationOf(TBitmap bmp);
+
+// The frame as it shows, in 24 bits and the size of the canvas. Going through the frames in order costs each
+// only once, also when each is replaced on the way.
+TBitmap GetDHBitmap(const TAnimation& amn, int index);
+// The frame that GetDHBitmap begins with. It is drawn opaque, on a canvas filled with its key colour.
+int StartFrameOf(const TAnimation& amn, int index);
+
+// Calls each(0) to each(count - 1) on the threads of `work`, and its OnProgress on this one.
+void ForEachFrame(int count, const TWork& work, const std::function<void(int index)>& each);
+}

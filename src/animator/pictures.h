@@ -1,0 +1,36 @@
+#pragma once
+// What the animation maker does to single pictures. What fails throws std::bad_alloc.
+
+#include "platform/bitmap.h"
+
+#include <QStringList>
+
+#include <optional>
+
+namespace kvatmake
+{
+inline TSize SizeOf(const TBitmap& bmp)
+{
+    return {bmp.Width(), bmp.Height()};
+}
+// A fourth byte is dropped.
+TBitmap In24Bits(TBitmap bmp);
+// A part of a picture of any depth, in 24 bits.
+TBitmap Cropped(const TBitmap& bmp, const TRect& box);
+// Bicubic, from any depth to 24 bits. `Fitted` of ui/file_preview.h gives a size that keeps the proportions.
+TBitmap Resampled(const TBitmap& src, TSize size, int threads = 1);
+// Upright and on white, in 24 bits. Nothing when the file cannot be read.
+std::optional<TBitmap> LoadPictureFile(const QString& path);
+
+// Whether the picture has so many colours that it should be dithered.
+bool GetKSFS(const TBitmap& src);
+// The first pixel of the colour, row by row; (-1, -1) for none.
+TPoint FindCor(const TBitmap& bmp, TColor color);
+// The target has 24 bits.
+void CopyBmpExceptColor(const TBitmap& src, TBitmap& dst, TColor key, int left, int top);
+
+// The centre, then the corners and sides counter-clockwise from the top left.
+QStringList PlacementNames();
+// Where the top left of a picture lies on the canvas; `placement` counts in that list.
+TPoint Placed(int placement, TSize picture, TSize canvas);
+}
