@@ -9,6 +9,7 @@ int main(int argc, char** argv)
     kvatmake::TForm1 main;
     main.showMaximized();
     // A new document takes its size from the main window, which the window manager has yet to maximise.
-    QTimer::singleShot(100, &main, [&] { kvatmake::OpenCommandLine(main, application.arguments().value(1)); });
+    QTimer::singleShot(100, &main,
+                       [&] { kvatmake::OpenCommandLine(main, application.arguments().value(1)); });
     return application.exec();
 }

@@ -60,7 +60,7 @@ struct TAmnrcd
     bool nKSFS = false; // dithered when it is saved
     TFramePicture nBmp = {};
 
-    TColor KeyColor() const;                                   // black for a point outside the picture
+    TColor KeyColor() const;                                     // black for a point outside the picture
     TRect Box() const { return nBmp->Box().Moved(nLeft, nTop); } // on the canvas
     void MoveTo(TPoint place) { nLeft = place.x, nTop = place.y; }
     // A transparent frame's sample point goes to a pixel of this colour; without one the frame turns opaque.

@@ -32,7 +32,8 @@ struct TChange
 // Attempts the work on a copy; meanwhile document.Amn still holds the frames as they were. On success it
 // records the snapshot, takes the copy, marks the document changed and refreshes all. On failure nothing has
 // changed.
-bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation& amn)>& work, const TChange& how = {});
+bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation& amn)>& work,
+                     const TChange& how = {});
 
 void ShowError(QWidget* parent, const QString& text);
 

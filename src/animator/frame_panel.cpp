@@ -39,10 +39,12 @@ TFramePanel::TFramePanel(TForm1& main, TFrameStrip& strip)
         if (item != OtherDisposal)
             Store(&TAmnrcd::nDisposal, item == 0 ? dmNone : dmBackground);
     });
-    connect(Cb2, &QComboBox::activated, this, [this](int item) { Store(&TAmnrcd::nPal, TPaletteKind(item)); });
+    connect(Cb2, &QComboBox::activated, this,
+            [this](int item) { Store(&TAmnrcd::nPal, TPaletteKind(item)); });
     connect(Ck1, &QCheckBox::toggled, this, [this](bool on) { Store(&TAmnrcd::nKSFS, on); });
     connect(Ck2, &QCheckBox::toggled, this, [this](bool on) { Store(&TAmnrcd::nTransparent, on); });
-    for (const auto& [spin, field] : {std::pair(SpinEdit1, &TAmnrcd::nLeft), std::pair(SpinEdit2, &TAmnrcd::nTop)})
+    for (const auto& [spin, field] :
+         {std::pair(SpinEdit1, &TAmnrcd::nLeft), std::pair(SpinEdit2, &TAmnrcd::nTop)})
         connect(spin, &TSpinEdit::Changed, this, [this, spin, field] {
             if (!spin->Empty())
                 Store(field, spin->Value());

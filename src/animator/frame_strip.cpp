@@ -8,6 +8,7 @@
 
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPixmapCache>
 
 namespace kvatmake
 {
@@ -22,6 +23,23 @@ TBitmap UpdateZoomBmp(const TAnimation& amn, int id, TColor face)
     thumbnail.FillColor(face);
     StretchPlain(thumbnail, box.Moved(Round(frame.nLeft / s), Round(frame.nTop / s)), *frame.nBmp,
                  frame.nBmp->Box());
+    return thumbnail;
+}
+
+// Drawn again only when the picture, its place or the canvas has changed.
+static QPixmap ThumbnailOf(const TAnimation& amn, int id, TColor face)
+{
+    const TAmnrcd& frame = amn.Frames[id];
+    const QString key = QString("frame %1 %2 %3 %4")
+                            .arg(frame.nBmp.Serial())
+                            .arg(frame.nLeft)
+                            .arg(frame.nTop)
+                            .arg(std::max(amn.AWidth, amn.AHeight));
+    QPixmap thumbnail;
+    if (!QPixmapCache::find(key, &thumbnail)) {
+        thumbnail = QPixmap::fromImage(UpdateZoomBmp(amn, id, face).View());
+        QPixmapCache::insert(key, thumbnail);
+    }
     return thumbnail;
 }
 
@@ -60,7 +78,7 @@ void TFrameStrip::PaintSlot(QPainter& painter, const TAnimation& amn, int id) co
     const int x = Slot * id;
     painter.fillRect(x, 0, Slot + 12, StripHeight, chosen ? palette().color(QPalette::Highlight) : face);
     DrawEdges(painter, {x + 5, 5, Thumbnail + 2, Thumbnail + 2}, shadow, Qt::white);
-    painter.drawImage(x + 6, 6, UpdateZoomBmp(amn, id, ColorOf(face)).View());
+    painter.drawPixmap(x + 6, 6, ThumbnailOf(amn, id, ColorOf(face)));
 
     QFont small = font();
     small.setPixelSize(11);

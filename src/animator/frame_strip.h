@@ -28,6 +28,6 @@ private:
     std::pair<const TAnimation*, int> selected{};
 };
 
-// The thumbnail of a frame: 64 x 64, with the canvas at its top left. It is so cheap that none is kept.
+// The thumbnail of a frame: 64 x 64, with the canvas at its top left.
 TBitmap UpdateZoomBmp(const TAnimation& amn, int id, TColor face);
 }

@@ -56,7 +56,8 @@ void AddGifFrames(TAnimation& amn, TGIFImage gif, std::optional<int> delay)
 TAnimation ReadAnimation(const QString& filename)
 {
     QFile file(filename);
-    auto gif = file.open(QIODevice::ReadOnly) ? ReadGif(file.readAll(), TTruncated::KeepFrames) : std::nullopt;
+    auto gif =
+        file.open(QIODevice::ReadOnly) ? ReadGif(file.readAll(), TTruncated::KeepFrames) : std::nullopt;
     if (!gif)
         throw TAnimationError("载入动画失败！\n" + filename);
     TAnimation amn{gif->Width, gif->Height};
@@ -71,8 +72,10 @@ int AddGIFFrame(TGIFImage& gif, TBitmap picture, bool transparent, TDisposalMeth
     if (gif.Frames.empty())
         gif.LoopCount = loops;
     const int entry = transparent ? picture.Row(y)[x] : -1;
-    gif.Frames.push_back(
-        {.Image = std::move(picture), .Delay = delay & 0xFFFF, .Disposal = disposal, .TransparentIndex = entry});
+    gif.Frames.push_back({.Image = std::move(picture),
+                          .Delay = delay & 0xFFFF,
+                          .Disposal = disposal,
+                          .TransparentIndex = entry});
     return int(gif.Frames.size()) - 1;
 }
 
@@ -89,10 +92,11 @@ static TBitmap InGreys(const TBitmap& picture, std::optional<TColor> key)
     const int clear = key ? LumaOf(PixelOf(*key)) : -1;
     TBitmap greys(picture.Width(), picture.Height(), 8);
     for (int y = 0; y < picture.Height(); ++y)
-        std::transform(picture.Pixels(y), picture.Pixels(y) + picture.Width(), greys.Row(y), [&](TPixel pixel) {
-            const uint8_t grey = LumaOf(pixel);
-            return grey == clear && ColorOf(pixel) != key ? grey ^ 1 : grey;
-        });
+        std::transform(picture.Pixels(y), picture.Pixels(y) + picture.Width(), greys.Row(y),
+                       [&](TPixel pixel) {
+                           const uint8_t grey = LumaOf(pixel);
+                           return grey == clear && ColorOf(pixel) != key ? grey ^ 1 : grey;
+                       });
     return greys;
 }
 
@@ -103,7 +107,8 @@ static TBitmap In8Bits(const TBitmap& picture, TPaletteKind kind, bool dither, s
     if (kind == palSystem)
         return ReduceColors(picture, TBitmap::SystemPalette(), dither, 256, key);
     const TPalette palette = OptimizedPalette(picture, key ? 255 : 256, key);
-    // Of the black entries at the end one stays. The key follows it, which keeps the table and the codes short.
+    // Of the black entries at the end one stays. The key follows it, which keeps the table and the codes
+    // short.
     int count = 256;
     while (count > 1 && palette[count - 1] == clBlack && palette[count - 2] == clBlack)
         --count;
@@ -133,14 +138,16 @@ void WriteAnimation(const TAnimation& amn, const QString& filename, const TWork&
     std::erase_if(frames, [&](const TAmnrcd& frame) { return visible(frame).Empty(); });
     if (frames.empty())
         throw TAnimationError("所有的帧都在画布之外，无法保存动画。");
-    ForEachFrame(int(frames.size()), work, [&](int i) { frames[i] = AsWritten(frames[i], visible(frames[i])); });
+    ForEachFrame(int(frames.size()), work,
+                 [&](int i) { frames[i] = AsWritten(frames[i], visible(frames[i])); });
 
     TGIFImage gif;
     gif.Width = amn.AWidth;
     gif.Height = amn.AHeight;
     for (TAmnrcd& frame : frames) {
-        const int i = AddGIFFrame(gif, *std::exchange(frame.nBmp, {}), frame.nTransparent, frame.nDisposal,
-                                  frame.nStop, uint16_t(amn.FrameLoopCnt), frame.nBackColor.y, frame.nBackColor.x);
+        const int i =
+            AddGIFFrame(gif, *std::exchange(frame.nBmp, {}), frame.nTransparent, frame.nDisposal, frame.nStop,
+                        uint16_t(amn.FrameLoopCnt), frame.nBackColor.y, frame.nBackColor.x);
         gif.Frames[i].Left = frame.nLeft;
         gif.Frames[i].Top = frame.nTop;
     }

@@ -15,15 +15,16 @@ try {
     QFile file(filename);
     const auto put = [&](const QByteArray& bytes) { return file.write(bytes) == bytes.size(); };
     QByteArray header("PINA");
-    PutNumbers<qint32>(header, {Version, amn.AWidth, amn.AHeight, amn.FrameCnt(), amn.FrameLoopCnt, amn.Selid});
+    PutNumbers<qint32>(header,
+                       {Version, amn.AWidth, amn.AHeight, amn.FrameCnt(), amn.FrameLoopCnt, amn.Selid});
     if (!file.open(QIODevice::WriteOnly) || !put(header))
         return false;
     for (const TAmnrcd& frame : amn.Frames) {
         const QByteArray picture = WriteBmp(*frame.nBmp);
         QByteArray record;
-        PutNumbers<qint32>(record,
-                           {frame.nStop, frame.nDisposal | frame.nPal << 8, frame.nBackColor.x, frame.nBackColor.y,
-                            frame.nTransparent, frame.nLeft, frame.nTop, frame.nKSFS, picture.size()});
+        PutNumbers<qint32>(record, {frame.nStop, frame.nDisposal | frame.nPal << 8, frame.nBackColor.x,
+                                    frame.nBackColor.y, frame.nTransparent, frame.nLeft, frame.nTop,
+                                    frame.nKSFS, picture.size()});
         if (!put(record) || !put(picture))
             return false;
     }

@@ -8,7 +8,8 @@
 
 namespace kvatmake
 {
-QGridLayout* SizeRows(const QString& widthcaption, QWidget* width, const QString& heightcaption, QWidget* height)
+QGridLayout* SizeRows(const QString& widthcaption, QWidget* width, const QString& heightcaption,
+                      QWidget* height)
 {
     auto* grid = new QGridLayout;
     for (const int row : {0, 1}) {
@@ -33,8 +34,10 @@ TForm3::TForm3(QWidget* parent, std::optional<TSize> old) : TDialog(parent, old 
     CheckBox1->setHidden(!old);
     Body->addLayout(SizeRows("宽度:", SpinEdit1, "高度:", SpinEdit2));
     Body->addLayout(InRow({Ck1, CheckBox1}));
-    connect(SpinEdit1, &TSpinEdit::Changed, this, [=, this] { Follow(*SpinEdit1, size.width, *SpinEdit2, size.height); });
-    connect(SpinEdit2, &TSpinEdit::Changed, this, [=, this] { Follow(*SpinEdit2, size.height, *SpinEdit1, size.width); });
+    connect(SpinEdit1, &TSpinEdit::Changed, this,
+            [=, this] { Follow(*SpinEdit1, size.width, *SpinEdit2, size.height); });
+    connect(SpinEdit2, &TSpinEdit::Changed, this,
+            [=, this] { Follow(*SpinEdit2, size.height, *SpinEdit1, size.width); });
     SpinEdit1->setFocus();
     SpinEdit1->selectAll();
 }

@@ -26,5 +26,6 @@ private:
 };
 
 // Two lines: a caption, a box and "像素".
-QGridLayout* SizeRows(const QString& widthcaption, QWidget* width, const QString& heightcaption, QWidget* height);
+QGridLayout* SizeRows(const QString& widthcaption, QWidget* width, const QString& heightcaption,
+                      QWidget* height);
 }

@@ -15,7 +15,8 @@ public:
         int Width;
     };
     // Its name is LV. The first two columns show the file's name and its folder.
-    explicit TFileList(QWidget* parent, const std::vector<TColumn>& columns = {{"文件名", 180}, {"所在文件夹", 360}});
+    explicit TFileList(QWidget* parent,
+                       const std::vector<TColumn>& columns = {{"文件名", 180}, {"所在文件夹", 360}});
 
     // `more` fills the further columns.
     void AddFileToLst(const QString& FileName, const QStringList& more = {});

@@ -45,6 +45,7 @@ void ListWindows(QMenu& menu, QMdiArea& area)
         item->setData(true);
         item->setCheckable(true);
         item->setChecked(window == area.currentSubWindow());
-        QObject::connect(item, &QAction::triggered, window, [&area, window] { area.setActiveSubWindow(window); });
+        QObject::connect(item, &QAction::triggered, window,
+                         [&area, window] { area.setActiveSubWindow(window); });
     }
 }

@@ -70,7 +70,10 @@ protected:
     }
 
     // As if it came from a file: unchanged.
-    kvatmake::TForm2& Open(kvatmake::TAnimation amn) { return main.NewDocument(std::move(amn), Path("opened.gif")); }
+    kvatmake::TForm2& Open(kvatmake::TAnimation amn)
+    {
+        return main.NewDocument(std::move(amn), Path("opened.gif"));
+    }
     kvatmake::TAnimation& Amn() { return main.ActiveDocument()->Amn; }
     QString Path(const QString& name) const { return folder.filePath(name); }
 
@@ -80,7 +83,8 @@ protected:
         users = dialogs;
         main.UpdateMenus();
         const QList<QAction*> items = main.findChildren<QAction*>();
-        const auto item = std::ranges::find_if(items, [&](QAction* a) { return TMenuTable::Handler(*a) == handler; });
+        const auto item =
+            std::ranges::find_if(items, [&](QAction* a) { return TMenuTable::Handler(*a) == handler; });
         ASSERT_TRUE(item != items.end() && (*item)->isEnabled()) << handler.toStdString();
         (*item)->trigger();
         EXPECT_TRUE(users.isEmpty()) << "a dialog did not come";
