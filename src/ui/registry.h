@@ -16,14 +16,14 @@ template <class TMain, class TResult> struct TRegistry
     TRegistry(std::initializer_list<std::pair<const char*, TFunction>> rows)
     {
         for (const auto& [name, function] : rows)
-            Rows()[QString::fromUtf8(name)] = function;
+            Add(name, function);
     }
 
     // A family whose one function tells its members apart by their items.
     TRegistry(const TFunction& function, std::initializer_list<const char*> names)
     {
         for (const char* name : names)
-            Rows()[QString::fromUtf8(name)] = function;
+            Add(name, function);
     }
 
     // Null when nobody has added the name.
@@ -34,6 +34,12 @@ template <class TMain, class TResult> struct TRegistry
     }
 
 private:
+    static void Add(const char* name, const TFunction& function)
+    {
+        if (!Rows().emplace(QString::fromUtf8(name), function).second)
+            qFatal("%s is registered twice", name);
+    }
+
     static std::map<QString, TFunction>& Rows()
     {
         static std::map<QString, TFunction> rows;

@@ -125,17 +125,17 @@ const TOperations Operations = {
 
 TEST(Tables, OfAdjustments)
 {
-    CheckTable("adjust.tsv", Operations, 105);
+    CheckTable("adjust.tsv", Operations);
 }
 
 TEST(Tables, OfEffects)
 {
-    CheckTable("effects.tsv", Operations, 44);
+    CheckTable("effects.tsv", Operations);
 }
 
 // Layers wider than the tiles and stripes of the kernels, on threads, beside soft selections that overhang
 // them.
 TEST(Tables, OfMovedLayers)
 {
-    CheckTable("effects_moved.tsv", Operations, 46);
+    CheckTable("effects_moved.tsv", Operations);
 }

@@ -1,6 +1,7 @@
 #include "commands/guide_dialogs.h"
 #include "docwindow/document_window.h"
 #include "shell/main_window.h"
+#include "support/window_test.h"
 #include "ui/picture_view.h"
 
 #include <QAction>
@@ -53,15 +54,10 @@ TEST(Guides, AreEditedInTheirList)
     EXPECT_EQ(list.indexOfTopLevelItem(list.currentItem()), 1);
 }
 
-TEST(ViewCommands, ShowOneRulerUnitAndFitTheWindow)
+TEST_F(WindowTest, ViewCommandsShowOneRulerUnitAndFitTheWindow)
 {
-    TForm1 main;
-    main.show();
-    TForm2* const document = main.NewDocument();
-    document->qzImg->CreatePicLayers(true, clWhite, 24, 800, 600);
-    document->qzImg->UpdateShowBmp();
+    Open({800, 600});
     document->resize(500, 500);
-    document->show();
     auto* const ruler = document->findChild<QWidget*>("kvRuler1");
     main.RunItem("N360");
     main.RunItem("N361");

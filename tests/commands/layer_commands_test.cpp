@@ -3,6 +3,7 @@
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
+#include "support/window_test.h"
 #include "ui/controls.h"
 #include "ui/message.h"
 
@@ -16,32 +17,18 @@ using testing::ElementsAre;
 namespace
 {
 // Layers a (white), b, c, d of one colour each.
-class LayerCommands : public testing::Test
+class LayerCommands : public WindowTest
 {
 protected:
-    LayerCommands()
+    LayerCommands() : WindowTest({20, 10})
     {
-        main.show();
-        document = main.NewDocument();
-        img = document->qzImg.get();
-        img->CreatePicLayers(true, clWhite, 24, 20, 10);
         img->Layers[0].nName = "a";
-        document->show();
         for (const char* name : {"b", "c", "d"}) {
             TBitmap picture(4, 4);
             picture.FillColor(ColorOf(name[0], 0, 0));
             main.InsertLayerFromBitmap(img->CurrID, picture, name, false);
         }
-        MessageAnswer = [this](const QString& text) {
-            said = text;
-            return int(QMessageBox::Yes);
-        };
         document->docchanged = false;
-    }
-    ~LayerCommands() override
-    {
-        MessageAnswer = nullptr;
-        DialogAnswer = nullptr;
     }
 
     // From the bottom up.
@@ -52,18 +39,7 @@ protected:
             names << img->Layers[i].nName;
         return names.join('|').toStdString();
     }
-    void Choose(int layer)
-    {
-        img->CurrID = layer;
-        main.LayersPalette().SelectLayer(layer);
-        main.UpdateMenus();
-    }
     QTreeWidget& List() const { return *main.LayersPalette().findChild<QTreeWidget*>("Lv"); }
-
-    TForm1 main;
-    TForm2* document;
-    TqzImageVcl* img;
-    QString said;
 };
 }
 
@@ -84,17 +60,17 @@ TEST_F(LayerCommands, ChangeTheOrder)
 TEST_F(LayerCommands, DeleteWhatIsSelected)
 {
     Choose(3);
+    ExpectMessage("确定要删除当前图层吗？", QMessageBox::Yes);
     main.RunItem("D4");
-    EXPECT_EQ(said, "确定要删除当前图层吗？");
     EXPECT_EQ(Names(), "a|b|c");
     List().topLevelItem(0)->setSelected(true);
     List().topLevelItem(2)->setSelected(true);
+    ExpectMessage("确定要删除所有选中的 2 个图层吗？", QMessageBox::Yes);
     main.RunItem("D4");
-    EXPECT_EQ(said, "确定要删除所有选中的 2 个图层吗？");
     EXPECT_EQ(Names(), "b");
     EXPECT_EQ(img->CurrID, 0);
+    ExpectMessage("不能移除背景图层！", QMessageBox::Yes);
     main.RemoveLayerAL(0);
-    EXPECT_EQ(said, "不能移除背景图层！");
     EXPECT_EQ(Names(), "b");
     EXPECT_FALSE(main.Item("D4")->isEnabled());
 }
@@ -116,6 +92,7 @@ TEST_F(LayerCommands, MergeWhatShows)
     main.RunItem("N482");
     EXPECT_EQ(Names(), "a|反色调整 1|b");
     EXPECT_EQ(img->ShowBmp.Color(19, 9), clBlack);
+    ExpectMessage("当前图层是“调整图层”");
     EXPECT_FALSE(CanSetLayerEff(main, 1));
     EXPECT_TRUE(CanSetLayerEff(main, 0));
     img->Layers[1].nShow = false;
@@ -175,6 +152,7 @@ TEST_F(LayerCommands, AskForANewLayer)
 
 TEST_F(LayerCommands, AreOneStepEach)
 {
+    ExpectMessage("确定要删除当前图层吗？", QMessageBox::Yes);
     DialogAnswer = [](QDialog&) { return int(QDialog::Accepted); };
     const std::string before = Names();
     for (const char* item : {"N42", "N482", "D4", "N330", "U3", "W3", "N61", "N62", "N63", "N519"}) {

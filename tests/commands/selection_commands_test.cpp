@@ -2,6 +2,7 @@
 #include "docwindow/document_window.h"
 #include "model/selection.h"
 #include "shell/main_window.h"
+#include "support/window_test.h"
 #include "ui/message.h"
 
 #include <QAction>
@@ -13,23 +14,10 @@ using namespace kvimage;
 
 namespace
 {
-class SelectionCommands : public testing::Test
+class SelectionCommands : public WindowTest
 {
 protected:
-    SelectionCommands()
-    {
-        main.show();
-        document = main.NewDocument();
-        img = document->qzImg.get();
-        img->CreatePicLayers(true, clWhite, 24, 20, 10);
-        img->UpdateShowBmp();
-        document->show();
-        MessageAnswer = [this](const QString& text) {
-            said += text;
-            return 0;
-        };
-    }
-    ~SelectionCommands() override { MessageAnswer = nullptr; }
+    SelectionCommands() : WindowTest({20, 10}) {}
 
     std::vector<int> Column(int x) const
     {
@@ -38,11 +26,6 @@ protected:
             values.push_back(img->SelRgn.nRgn.Row(y)[x]);
         return values;
     }
-
-    TForm1 main;
-    TForm2* document;
-    TqzImageVcl* img;
-    QString said;
 };
 }
 
@@ -59,7 +42,6 @@ TEST_F(SelectionCommands, DropInvertAndBringBack)
     EXPECT_TRUE(img->SelRgn.nSeled);
     EXPECT_EQ(img->SelRgn.nType, skPolygon);
     EXPECT_EQ(img->SelRgn.nRgn.Row(0)[0], 55);
-    EXPECT_EQ(said, "");
     main.RunItem("N112Click");
     EXPECT_EQ(img->SelRgn.nRgn.Row(0)[0], 200);
     EXPECT_EQ(img->SelRgn.nRgn.Row(0)[1], 0);
@@ -82,10 +64,9 @@ TEST_F(SelectionCommands, TakeThePlanesOfTheLayer)
     EXPECT_THAT(Column(2), testing::ElementsAre(255, 255, 255, 255, 0, 100, 255, 255, 255, 255));
     main.RunItem("N199");
     EXPECT_THAT(Column(2), testing::ElementsAre(255, 255, 255, 255, 0, 255, 255, 255, 255, 255));
-    EXPECT_EQ(said, "");
     layer.mark8.Fill(100);
+    ExpectMessage("提示：任何像素都不大于50%选择");
     main.RunItem("Alpha6");
-    EXPECT_TRUE(said.startsWith("提示：任何像素都不大于50%选择"));
 }
 
 TEST_F(SelectionCommands, TakeTheCanvasForAnAdjustmentLayer)
@@ -177,7 +158,6 @@ TEST_F(SelectionCommands, GrowShapesByTheirCornersAndOthersByTheirEdge)
     const int edge = img->SelRgn.nRgn.Row(100)[60];
     EXPECT_GT(edge, 100);
     EXPECT_LT(edge, 160);
-    DialogAnswer = nullptr;
 }
 
 TEST_F(SelectionCommands, KeepASelectionInAFile)
@@ -194,10 +174,8 @@ TEST_F(SelectionCommands, KeepASelectionInAFile)
     main.RunItem("N113Click");
     img->SelRgn = {};
     main.RunItem("N155");
-    DialogAnswer = nullptr;
     EXPECT_TRUE(img->SelRgn.nSeled);
     EXPECT_EQ(img->SelRgn.nRgnPts.size(), 4u);
-    EXPECT_EQ(said, "");
     document->UnDoHistory();
     EXPECT_FALSE(img->SelRgn.nSeled);
 }

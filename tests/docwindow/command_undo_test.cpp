@@ -1,7 +1,7 @@
 #include "docwindow/history.h"
-#include "docwindow/window_test.h"
 #include "layerstyle/layer_style.h"
 #include "support/facts.h"
+#include "support/window_test.h"
 #include "ui/controls.h"
 
 #include <QFileDialog>

@@ -1,6 +1,6 @@
 #include "docwindow/measure.h"
-#include "docwindow/window_test.h"
 #include "shell/toolbox.h"
+#include "support/window_test.h"
 
 #include <QAction>
 #include <QApplication>

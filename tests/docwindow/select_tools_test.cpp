@@ -1,5 +1,5 @@
-#include "docwindow/window_test.h"
 #include "shell/option_bar.h"
+#include "support/window_test.h"
 
 #include <QAbstractButton>
 #include <QComboBox>

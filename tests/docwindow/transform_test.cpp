@@ -1,6 +1,6 @@
-#include "docwindow/window_test.h"
 #include "raster/resample.h"
 #include "shell/option_bar.h"
+#include "support/window_test.h"
 
 using testing::ElementsAre;
 

@@ -14,6 +14,7 @@
 #include "platform/settings.h"
 #include "raster/quantize.h"
 #include "shell/main_window.h"
+#include "support/window_test.h"
 #include "ui/balloon_tip.h"
 #include "ui/clipboard.h"
 #include "ui/file_dialog.h"
@@ -35,10 +36,10 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 // A main window whose dialogs are answered by the test.
-class Files : public testing::Test
+class Files : public WindowTest
 {
 protected:
-    Files()
+    Files() : WindowTest(TSize{})
     {
         ToolTipHidden = true;
         MessageAnswer = [this](const QString& text) {
@@ -49,14 +50,11 @@ protected:
             dialogs << dialog.metaObject()->className();
             return answer ? answer(dialog) : int(QDialog::Accepted);
         };
-        main.show();
     }
     ~Files() override
     {
         for (TForm2* document : main.Documents())
             document->docchanged = false;
-        MessageAnswer = nullptr;
-        DialogAnswer = nullptr;
     }
 
     QString Path(const QString& name) const { return folder.filePath(name); }
@@ -85,7 +83,6 @@ protected:
     QTemporaryDir folder;
     QStringList messages, dialogs;
     std::function<int(QDialog&)> answer;
-    TForm1 main;
 };
 
 // Red, then clear, then half-transparent blue pixels.

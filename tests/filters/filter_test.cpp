@@ -5,7 +5,6 @@
 #include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/toolbox.h"
-#include "support/test_data.h"
 #include "ui/color_swatch.h"
 #include "ui/controls.h"
 
@@ -192,26 +191,21 @@ static QString FileText(const QString& path)
 // A row runs as soon as its handler exists.
 TEST_F(FilterTest, CommandsGiveTheKnownResults)
 {
-    QFile table(TestData("commands.tsv"));
-    ASSERT_TRUE(table.open(QIODevice::ReadOnly));
-    QStringList waiting;
-    for (const QString& line : QString::fromUtf8(table.readAll()).split('\n', Qt::SkipEmptyParts).mid(1)) {
-        const QStringList columns = line.split('\t');
-        if (!FindCommand(columns[1]) && columns[1] != "OpnCB5Click") {
-            waiting << columns[0];
-            continue;
-        }
-        SCOPED_TRACE(columns[0].toStdString());
-        Load(columns[3]);
+    const auto exists = [](const QString& handler) {
+        return FindCommand(handler) || handler == "OpnCB5Click";
+    };
+    for (const TTableRow& row : ClaimRows("commands.tsv", exists)) {
+        SCOPED_TRACE(row.Case.toStdString());
+        Load(row.Input);
         const TFacts before = FactsOf(*img);
-        Run(columns[1], columns[2]);
+        Run(row.Operation, row.Arguments);
 
         TScene found({}, "new", {});
         found.img.Layers[0] = Layer();
         found.img.SelRgn = img->SelRgn;
         found.Answer("step", Steps().isEmpty() ? "none" : Steps().join(',').replace(' ', "%20"));
         QString written;
-        for (const QString& expected : columns[4].split(' ')) {
+        for (const QString& expected : row.Expect.split(' ')) {
             const QString key = expected.section('=', 0, 0), value = expected.section('=', 1);
             if (key == "path") {
                 written = UserDataPath() + value;
@@ -235,6 +229,4 @@ TEST_F(FilterTest, CommandsGiveTheKnownResults)
                 EXPECT_EQ(FactsOf(*img).value(key), before.value(key, "missing")) << key.toStdString();
         }
     }
-    if (!waiting.isEmpty())
-        std::cout << "Rows without a handler: " << waiting.join(' ').toStdString() << std::endl;
 }

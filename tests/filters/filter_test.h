@@ -2,9 +2,9 @@
 // Runs a menu command through its real dialogs, by the words of tests/data/commands.tsv.
 
 #include "docwindow/history.h"
-#include "docwindow/window_test.h"
 #include "support/facts.h"
 #include "support/golden.h"
+#include "support/window_test.h"
 
 class FilterTest : public WindowTest
 {

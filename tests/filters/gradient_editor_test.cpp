@@ -1,9 +1,9 @@
-#include "docwindow/window_test.h"
 #include "filters/stop_bar.h"
 #include "paint/gradient_list.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
 #include "shell/option_bar.h"
+#include "support/window_test.h"
 #include "ui/controls.h"
 
 using namespace kvimage;

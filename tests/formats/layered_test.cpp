@@ -74,22 +74,19 @@ struct Layered : Test
 
 TEST(Formats, ReadsFilesOfEveryVersion)
 {
-    CheckTable("formats.tsv",
-               {{"LoadkvlFile", Loading(LoadkvlFile)},
-                {"LoadqzlFile1", Loading(LoadqzlFile1)},
-                {"AddLayerFromqzlFile", Loading(AddLayerFromqzlFile, 1)},
-                {"LoadSaveSelrgn",
-                 [](TScene& scene) {
-                     const TFacts before = FactsOf(scene.img);
-                     const bool done = LoadSaveSelrgn(scene.img, Samples + scene.Text(0));
-                     EXPECT_EQ(done ? QString() : Difference(before, FactsOf(scene.img)), "");
-                     QByteArray saved;
-                     SaveSelRgnToStream(scene.img, saved);
-                     scene.Answer("saved",
-                                  QString("%1:").arg(saved.size()) + CrcText(saved.data(), saved.size()));
-                     return done;
-                 }}},
-               21);
+    CheckTable("formats.tsv", {{"LoadkvlFile", Loading(LoadkvlFile)},
+                               {"LoadqzlFile1", Loading(LoadqzlFile1)},
+                               {"AddLayerFromqzlFile", Loading(AddLayerFromqzlFile, 1)},
+                               {"LoadSaveSelrgn", [](TScene& scene) {
+                                    const TFacts before = FactsOf(scene.img);
+                                    const bool done = LoadSaveSelrgn(scene.img, Samples + scene.Text(0));
+                                    EXPECT_EQ(done ? QString() : Difference(before, FactsOf(scene.img)), "");
+                                    QByteArray saved;
+                                    SaveSelRgnToStream(scene.img, saved);
+                                    scene.Answer("saved", QString("%1:").arg(saved.size()) +
+                                                              CrcText(saved.data(), saved.size()));
+                                    return done;
+                                }}});
 }
 
 // Each reader takes the files of its version and those before.

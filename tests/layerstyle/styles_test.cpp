@@ -268,5 +268,5 @@ const TOperations operations = {
 
 TEST(LayerStyle, GivesTheKnownResults)
 {
-    CheckTable("styles.tsv", operations, 69);
+    CheckTable("styles.tsv", operations);
 }

@@ -203,10 +203,9 @@ TEST_F(PictureLayers, OpeningKeepsWhatSavingNeeds)
 TEST_F(PictureLayers, AnAssignedFileReplacesThePixelsOnly)
 {
     const QString folder = TestData("formats/");
-    CheckTable(
-        "formats.tsv",
-        {{"LayerAssignFile", [&](TScene& s) { return s.img.LayerAssignFile(s.index, folder + s.Text(0)); }}},
-        2);
+    CheckTable("formats.tsv", {{"LayerAssignFile", [&](TScene& s) {
+                                    return s.img.LayerAssignFile(s.index, folder + s.Text(0));
+                                }}});
     Layers(1);
     img.Layers[0].AC = 7;
     ASSERT_TRUE(img.SetLayerImage(0, WithAlpha(5)));

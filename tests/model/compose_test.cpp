@@ -148,5 +148,5 @@ const TOperations operations = {
 
 TEST(Compose, GivesTheKnownResults)
 {
-    CheckTable("compose.tsv", operations, 82);
+    CheckTable("compose.tsv", operations);
 }

@@ -89,7 +89,7 @@ QString Picture(const TScene& scene)
 
 TEST(Layers, KnownResults)
 {
-    CheckTable("select.tsv", Operations, int(Operations.size()));
+    CheckTable("select.tsv", Operations);
 }
 
 TEST(Layers, AFailureLeavesTheDocumentUntouched)

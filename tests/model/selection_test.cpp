@@ -114,8 +114,7 @@ TEST(Selection, KnownResults)
             {"ReplaceLayerMasktoMask8", [](TScene& s) { return s.img.ReplaceLayerMasktoMask8(s.index); }},
             {"ApplyMaskToMask8", [](TScene& s) { return s.img.ApplyMaskToMask8(s.index); }},
             {"ApplyMask8ToMask", [](TScene& s) { return s.img.ApplyMask8ToMask(s.index); }},
-        },
-        39);
+        });
 }
 
 namespace

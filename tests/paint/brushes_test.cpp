@@ -1,6 +1,5 @@
 // The lists of brushes and gradients, and the styles that the user makes.
 
-#include "docwindow/window_test.h"
 #include "paint/brush_export.h"
 #include "paint/brush_list.h"
 #include "paint/brush_style.h"
@@ -9,6 +8,7 @@
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/option_bar.h"
+#include "support/window_test.h"
 
 #include <QFileDialog>
 #include <QLabel>

@@ -1,5 +1,4 @@
 #include "docwindow/history.h"
-#include "docwindow/window_test.h"
 #include "model/blend.h"
 #include "model/selection.h"
 #include "shell/mask_thumbnail.h"
@@ -7,6 +6,7 @@
 #include "shell/toolbox.h"
 #include "support/golden.h"
 #include "support/test_data.h"
+#include "support/window_test.h"
 #include "ui/controls.h"
 
 using namespace kvimage;
@@ -48,7 +48,6 @@ protected:
         const TqzLayer& layer = img->Layers[0];
         return {Fingerprint(layer.Data), Fingerprint(layer.mark8), Fingerprint(layer.Mark)};
     }
-    int Steps() const { return document->History().HistoryCurID + 1; }
 };
 }
 

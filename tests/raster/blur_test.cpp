@@ -15,12 +15,10 @@ TEST(Blur, MatchesTheTable)
         s.dst = s.src;
         GaussBlur24(s.dst, s.Real(0), s.Int(1));
     });
-    CheckTable("select.tsv",
-               {{"GaussBlurMask8", mask(GaussBlurMask8)},
-                {"GaussBlur8Wide", mask(GaussBlur8Wide)},
-                {"GaussBlur24", colors},
-                {"GaussBlur24Threaded", colors}},
-               4);
+    CheckTable("select.tsv", {{"GaussBlurMask8", mask(GaussBlurMask8)},
+                              {"GaussBlur8Wide", mask(GaussBlur8Wide)},
+                              {"GaussBlur24", colors},
+                              {"GaussBlur24Threaded", colors}});
 }
 
 // The same blur with the tables and loops of its definition.

@@ -156,8 +156,7 @@ TEST(Drawing, MatchesTheTable)
             {"DrawBlindsV", OnMask([](TScene& s, TBitmap& mask) {
                  return DrawBlindsV(mask, s.Int(0), s.Color(1), s.Color(2));
              })},
-        },
-        42);
+        });
 }
 
 TEST(Spline, TakesADoubleClickAsOnePoint)

@@ -26,26 +26,22 @@ TOperation Sized(int bits, TResampleWork resample)
 
 TEST(Resample, MatchesTheTables)
 {
-    CheckTable("transform.tsv",
-               {{"qzZoomBmp", Sized(24, qzZoomBmp)},
-                {"qzZoomBmp8", Sized(8, qzZoomBmp8)},
-                {"qzReduceBmp", Sized(24, qzReduceBmp)},
-                {"qzReduceBmp8", Sized(8, qzReduceBmp8)},
-                {"qzZoomBmpBest", Sized(24, qzZoomBmpBest)},
-                {"qzZoomBmpBestThread", Sized(24, qzZoomBmpBest)},
-                {"qzZoomBmpBest8", Sized(8, qzZoomBmpBest8)},
-                {"qzZoomBmpBest8Thread", Sized(8, qzZoomBmpBest8)},
-                {"qzReduceBmpBest", Sized(24, qzReduceBmpBest)},
-                {"qzReduceBmpBestThread", Sized(24, qzReduceBmpBest)},
-                {"qzReduceBmpBest8", Sized(8, qzReduceBmpBest8)},
-                {"qzReduceBmpBest8Thread", Sized(8, qzReduceBmpBest8)}},
-               12);
-    CheckTable("select.tsv",
-               {{"ResampleBicubic24", Sized(24, ResampleBicubic24)},
-                {"ResampleBilinear24", Sized(24, ResampleBilinear24)},
-                {"ResampleBilinear8", Sized(8, ResampleBilinear8)},
-                {"Resample32", Sized(32, Resample32)}},
-               4);
+    CheckTable("transform.tsv", {{"qzZoomBmp", Sized(24, qzZoomBmp)},
+                                 {"qzZoomBmp8", Sized(8, qzZoomBmp8)},
+                                 {"qzReduceBmp", Sized(24, qzReduceBmp)},
+                                 {"qzReduceBmp8", Sized(8, qzReduceBmp8)},
+                                 {"qzZoomBmpBest", Sized(24, qzZoomBmpBest)},
+                                 {"qzZoomBmpBestThread", Sized(24, qzZoomBmpBest)},
+                                 {"qzZoomBmpBest8", Sized(8, qzZoomBmpBest8)},
+                                 {"qzZoomBmpBest8Thread", Sized(8, qzZoomBmpBest8)},
+                                 {"qzReduceBmpBest", Sized(24, qzReduceBmpBest)},
+                                 {"qzReduceBmpBestThread", Sized(24, qzReduceBmpBest)},
+                                 {"qzReduceBmpBest8", Sized(8, qzReduceBmpBest8)},
+                                 {"qzReduceBmpBest8Thread", Sized(8, qzReduceBmpBest8)}});
+    CheckTable("select.tsv", {{"ResampleBicubic24", Sized(24, ResampleBicubic24)},
+                              {"ResampleBilinear24", Sized(24, ResampleBilinear24)},
+                              {"ResampleBilinear8", Sized(8, ResampleBilinear8)},
+                              {"Resample32", Sized(32, Resample32)}});
 }
 
 TEST(Resample, StretchesSingleLinesAndRefusesOtherDepths)
@@ -116,8 +112,7 @@ TEST(ReduceBmpBest, GivesTheKnownResultsOnAnyNumberOfThreads)
         const auto with = [=](decltype(ReduceBmpBest) reduce) {
             return [=](TScene& s) { return reduce(s.src, s.dst, s.Int(0), s.Int(1), {threads, {}, {}}); };
         };
-        CheckTable("animator.tsv",
-                   {{"ReduceBmpBest", with(ReduceBmpBest)}, {"ReduceBmpBest32Bit", with(ReduceBmpBest32Bit)}},
-                   3);
+        CheckTable("animator.tsv", {{"ReduceBmpBest", with(ReduceBmpBest)},
+                                    {"ReduceBmpBest32Bit", with(ReduceBmpBest32Bit)}});
     }
 }

@@ -58,16 +58,14 @@ TEST(Rotate, MatchesTheTable)
                 {"Revolvebmp32Bit270", Turned(32, Revolvebmp270)},
                 {"AcRevolveWidth", Size(AcRevolveWidth)},
                 {"AcRevolveWidthEx", Size(AcRevolveWidthEx)},
-                {"AcRevolveRect",
-                 [](TScene& s) {
+                {"AcRevolveRect", [](TScene& s) {
                      TRect box;
                      AcRevolveRect(s.Int(0), s.Int(1), s.Int(2), s.Int(3), s.Int(4), box.left, box.top,
                                    box.right, box.bottom, s.Bool(5));
                      s.Answer(
                          "box",
                          QString("%1,%2,%3,%4").arg(box.left).arg(box.top).arg(box.right).arg(box.bottom));
-                 }}},
-               17);
+                 }}});
 }
 
 TEST(Rotate, TakesEveryAngle)

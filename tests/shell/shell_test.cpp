@@ -108,7 +108,6 @@ TEST(Toolbox, KeepsTheOwnColorsOfTheDialog)
     const auto Choose = [&](const char* swatch, const std::function<int(QDialog&)>& answer) {
         DialogAnswer = answer;
         QTest::mouseClick(main.Tools().findChild<QWidget*>(swatch), Qt::LeftButton);
-        DialogAnswer = nullptr;
     };
     Choose("FrCor", [](QDialog& dialog) {
         EXPECT_EQ(QColorDialog::customColor(1), Qt::yellow);
@@ -282,7 +281,6 @@ TEST(LayerProperties, RenameAndRasterise)
         return int(QDialog::Accepted);
     };
     main.RunItem("I4");
-    DialogAnswer = nullptr;
     EXPECT_EQ(layer.nName, "0123456789abcdef");
     EXPECT_EQ(layer.nType, lkRaster);
     EXPECT_EQ(main.LayersPalette().findChild<QTreeWidget*>("Lv")->topLevelItem(0)->text(1), layer.nName);
@@ -406,7 +404,6 @@ TEST(Tips, ShowAsOftenAsTheListSays)
     Open(main, 1);
     for (int i = 0; i < 3; i++)
         main.RunItem("C1");
-    DialogAnswer = nullptr;
     EXPECT_EQ(captions, (QStringList{"1 次", "0 次"}));
 }
 
@@ -426,7 +423,6 @@ TEST(Tips, AreShippedForToolsAndCommands)
         main.SetToolCode(tcPolygonLasso);
         main.RunItem("ToolButton36"); // finds the tip of its menu item
     }
-    DialogAnswer = nullptr;
     EXPECT_EQ(pictures, 2);
 }
 
@@ -438,7 +434,6 @@ TEST(StartPage, RunsCommandsAndOpensOnlyWebAddresses)
     EXPECT_TRUE(page->toHtml().contains("kvimage:new"));
     DialogAnswer = [](QDialog&) { return int(QDialog::Accepted); };
     page->setSource(QUrl("kvimage:NEW"));
-    DialogAnswer = nullptr;
     EXPECT_EQ(main.Documents().size(), 1u);
 
     for (const auto& [scheme, opened] : {std::pair("https", true), {"ssh", false}}) {

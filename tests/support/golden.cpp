@@ -6,6 +6,8 @@
 #include <gtest/gtest.h>
 #include <zlib.h>
 
+#include <QCoreApplication>
+#include <QDir>
 #include <QFile>
 #include <QRegularExpression>
 
@@ -479,36 +481,70 @@ QString TScene::Value(const QString& key) const
     return LayerValue(index, key);
 }
 
-void CheckTable(const QString& table, const TOperations& operations, int least, const QStringList& without)
+QStringList LinesOf(const QString& path)
 {
-    QFile file(TestData(table));
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly)) << table.toStdString();
-    int ran = 0;
-    const auto lines = QString::fromUtf8(file.readAll()).split('\n');
-    for (const QString& line : lines.mid(1)) {
-        const auto columns = line.split('\t');
-        const auto found = operations.find(columns.value(1));
-        if (found == operations.end() || without.contains(columns[0]))
-            continue;
-        ++ran;
-        SCOPED_TRACE(columns[0].toStdString());
-        TScene scene(columns[2], columns[3], operations);
+    QFile file(path);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
+    return QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts);
+}
+
+QStringList OpenOperations()
+{
+    return LinesOf(TestData("open_operations.txt"));
+}
+
+std::vector<TTableRow> RowsOf(const QString& table)
+{
+    const QStringList lines = LinesOf(TestData(table));
+    std::vector<TTableRow> rows;
+    if (lines.value(0).startsWith("case\toperation\t"))
+        for (const QString& line : lines.mid(1)) {
+            const QStringList cells = line.split('\t');
+            rows.push_back({cells[0], cells.value(1), cells.value(2), cells.value(3), cells.value(4)});
+        }
+    return rows;
+}
+
+std::vector<TTableRow> ClaimRows(const QString& table, const std::function<bool(const QString&)>& runs)
+{
+    std::vector<TTableRow> rows = RowsOf(table);
+    std::erase_if(rows, [&](const TTableRow& row) { return !runs(row.Operation); });
+    EXPECT_FALSE(rows.empty()) << "No row of " << table.toStdString() << " has one of these operations";
+    QStringList claims;
+    for (const TTableRow& row : rows)
+        claims << table + ' ' + row.Operation;
+    for (const QString& open : OpenOperations())
+        EXPECT_FALSE(claims.contains(open))
+            << "Delete the line \"" << open.toStdString() << "\" from tests/data/open_operations.txt";
+    if (const QString folder = qEnvironmentVariable("TABLE_CLAIMS"); !folder.isEmpty()) {
+        QDir().mkpath(folder);
+        QFile file(QString("%1/%2.claims").arg(folder, QCoreApplication::applicationName()));
+        EXPECT_TRUE(file.open(QIODevice::Append) && file.write((claims.join('\n') + '\n').toUtf8()) > 0);
+    }
+    return rows;
+}
+
+void CheckTable(const QString& table, const TOperations& operations)
+{
+    for (const TTableRow& row :
+         ClaimRows(table, [&](const QString& name) { return operations.contains(name); })) {
+        SCOPED_TRACE(row.Case.toStdString());
+        TScene scene(row.Arguments, row.Input, operations);
         if (scene.index == 0) // an index= argument names the layer
-            for (const QString& pair : columns[2].split(' '))
+            for (const QString& pair : row.Arguments.split(' '))
                 if (pair.startsWith("index="))
                     scene.index = pair.mid(6).toInt();
-        found->second.run(scene);
+        operations.at(row.Operation).run(scene);
         QString prefix; // after the document each layer, from the bottom up
         int layer = 0;
-        for (const QString& expected : columns[4].split(' ')) {
+        for (const QString& expected : row.Expect.split(' ')) {
             if (expected == "|")
                 prefix = QString("L%1.").arg(layer++);
             const QString key = prefix + expected.section('=', 0, 0), value = expected.section('=', 1);
             if (value.isEmpty())
                 continue;
             EXPECT_EQ(scene.Value(key).toStdString(), value.toStdString())
-                << columns[1].toStdString() << " " << key.toStdString();
+                << row.Operation.toStdString() << " " << key.toStdString();
         }
     }
-    EXPECT_GE(ran, least);
 }

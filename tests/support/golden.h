@@ -76,10 +76,22 @@ public:
 };
 using TOperations = std::map<QString, TOperation>;
 
-// Checks every row of tests/data/<table> whose operation is in the map; names the rows that fail. Rows in
-// `without` are passed over. At least `least` rows must have run.
-void CheckTable(const QString& table, const TOperations& operations, int least,
-                const QStringList& without = {});
+struct TTableRow
+{
+    QString Case, Operation, Arguments, Input, Expect;
+};
+// The rows of tests/data/<table>; none when it has other columns than these.
+std::vector<TTableRow> RowsOf(const QString& table);
+
+// The rows of the operations that the calling test runs. The test "tables" fails on a row that no test has
+// claimed, unless its operation stands in tests/data/open_operations.txt; claiming one of those fails too.
+std::vector<TTableRow> ClaimRows(const QString& table,
+                                 const std::function<bool(const QString& operation)>& runs);
+QStringList OpenOperations();             // each as "table operation"
+QStringList LinesOf(const QString& path); // without the empty ones
+
+// Claims and checks every row whose operation is in the map; names the rows that fail.
+void CheckTable(const QString& table, const TOperations& operations);
 
 // A picture by its description, such as "P(13,9)": colours in 24 bits, alpha in 8.
 struct TPlanes

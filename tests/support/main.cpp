@@ -5,6 +5,7 @@
 #ifdef WITH_WIDGETS
 #include "platform/files.h"
 #include "platform/settings.h"
+#include "support/answers.h"
 
 #include <QApplication>
 using TTestApplication = QApplication;
@@ -24,6 +25,7 @@ int main(int argc, char** argv)
     testing::InitGoogleMock(&argc, argv);
     const TTestApplication application(argc, argv);
 #ifdef WITH_WIDGETS
+    testing::UnitTest::GetInstance()->listeners().Append(new TAnswers);
     // The user of the tests has seen the help tips.
     for (const QString& tip : TIni(ContentRootPath() + "Help.ini").Sections())
         IniWriteInt(tip, "已显示次数", 1, UserDataPath() + "Help.ini");

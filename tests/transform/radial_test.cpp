@@ -25,18 +25,16 @@ template <class F> TOperation Polar(F polar)
 
 TEST(Radial, MatchesTheTable)
 {
-    CheckTable("transform.tsv",
-               {{"jiyaorg", Kernel(24, jiyaorg)},
-                {"jiyaorg8bit", Kernel(8, jiyaorg8bit)},
-                {"jiya", Kernel(24, jiya)},
-                {"jiya8bit", Kernel(8, jiya8bit)},
-                {"jiyaBest", Kernel(24, jiyaBest)},
-                {"jiyaBest8bit", Kernel(8, jiyaBest8bit)},
-                {"LayerJiYa", Pinch(LayerJiYa)},
-                {"LayerJiYaWithSelrgn", Pinch(LayerJiYaWithSelrgn)},
-                {"LayerJZB", Polar(LayerJZB)},
-                {"LayerJZBWithSelrgn", Polar(LayerJZBWithSelrgn)}},
-               10);
+    CheckTable("transform.tsv", {{"jiyaorg", Kernel(24, jiyaorg)},
+                                 {"jiyaorg8bit", Kernel(8, jiyaorg8bit)},
+                                 {"jiya", Kernel(24, jiya)},
+                                 {"jiya8bit", Kernel(8, jiya8bit)},
+                                 {"jiyaBest", Kernel(24, jiyaBest)},
+                                 {"jiyaBest8bit", Kernel(8, jiyaBest8bit)},
+                                 {"LayerJiYa", Pinch(LayerJiYa)},
+                                 {"LayerJiYaWithSelrgn", Pinch(LayerJiYaWithSelrgn)},
+                                 {"LayerJZB", Polar(LayerJZB)},
+                                 {"LayerJZBWithSelrgn", Polar(LayerJZBWithSelrgn)}});
 }
 
 TEST(Radial, FollowsTheDefinitionOnLargerPictures)

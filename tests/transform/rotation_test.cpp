@@ -27,7 +27,7 @@ TqzLayer& AddText(TqzImageVcl& img, int style, bool rich)
 
 TEST(Rotation, MatchesTheTable)
 {
-    CheckTable("transform.tsv", Operations, 3);
+    CheckTable("transform.tsv", Operations);
 }
 
 TEST(Rotation, KeepsPlanesTogetherInTenths)

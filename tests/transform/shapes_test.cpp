@@ -49,25 +49,23 @@ TOperation Warp(TBothWays warp)
 
 TEST(Shapes, MatchTheTable)
 {
-    CheckTable("transform.tsv",
-               {{"LayerToLingXingH", Warp(LayerToLingXingH)},
-                {"LayerToLingXingV", Warp(LayerToLingXingV)},
-                {"LayerToEllipseH", Warp(LayerToEllipseH)},
-                {"LayerToEllipseV", Warp(LayerToEllipseV)},
-                {"LayerToSanjiaoXingV", Warp(LayerToSanjiaoXingV)},
-                {"LayerToPingXingSiBanXingH", Warp(LayerToPingXingSiBanXingH)},
-                {"LayerToPingXingSiBanXingV", Warp(LayerToPingXingSiBanXingV)},
-                {"LayerToTiXingH", Warp(LayerToTiXingH)},
-                {"LayerToTiXingV", Warp(LayerToTiXingV)},
-                {"LayerToTiXingHV", Warp(LayerToTiXingHV)},
-                {"LayerToEllipseEx", Warp(LayerToEllipseEx)},
-                {"LayerToLingXingEx", Warp(LayerToLingXingEx)},
-                {"layerToPingXingSiBianXingEx",
-                 [](TScene& s) {
-                     return layerToPingXingSiBianXingEx(s.img, s.index, s.src, s.src8, s.Bool(0), s.Bool(1),
-                                                        s.Color(2), s.Int(3), s.Int(4));
-                 }}},
-               13);
+    CheckTable("transform.tsv", {{"LayerToLingXingH", Warp(LayerToLingXingH)},
+                                 {"LayerToLingXingV", Warp(LayerToLingXingV)},
+                                 {"LayerToEllipseH", Warp(LayerToEllipseH)},
+                                 {"LayerToEllipseV", Warp(LayerToEllipseV)},
+                                 {"LayerToSanjiaoXingV", Warp(LayerToSanjiaoXingV)},
+                                 {"LayerToPingXingSiBanXingH", Warp(LayerToPingXingSiBanXingH)},
+                                 {"LayerToPingXingSiBanXingV", Warp(LayerToPingXingSiBanXingV)},
+                                 {"LayerToTiXingH", Warp(LayerToTiXingH)},
+                                 {"LayerToTiXingV", Warp(LayerToTiXingV)},
+                                 {"LayerToTiXingHV", Warp(LayerToTiXingHV)},
+                                 {"LayerToEllipseEx", Warp(LayerToEllipseEx)},
+                                 {"LayerToLingXingEx", Warp(LayerToLingXingEx)},
+                                 {"layerToPingXingSiBianXingEx", [](TScene& s) {
+                                      return layerToPingXingSiBianXingEx(s.img, s.index, s.src, s.src8,
+                                                                         s.Bool(0), s.Bool(1), s.Color(2),
+                                                                         s.Int(3), s.Int(4));
+                                  }}});
 }
 
 namespace
