@@ -9,7 +9,7 @@ static void RecordSmallRectangle(benchmark::State& state)
     img.CreatePicLayers(true, clWhite, 24, 6000, 4000);
     kvimage::TDocHistory history(img);
     InCopies(state, 1, [&] {
-        history.AddLayerChangeHistory("画笔", 0, {2900, 1900, 200, 200}, true, true, true, true);
+        history.AddLayerChangeHistory("画笔", 0, lpColors | lpAlpha | lpMask, {2900, 1900, 200, 200});
     });
 }
 BENCHMARK(RecordSmallRectangle)->Unit(benchmark::kMillisecond);
@@ -20,7 +20,7 @@ static void TakeBackWholeLayer(benchmark::State& state)
     TqzImageVcl img;
     img.CreatePicLayers(true, clWhite, 24, 6000, 4000);
     kvimage::TDocHistory history(img);
-    history.AddLayerChangeHistory("曲线", 0, {}, false, true, true, true);
+    history.AddLayerChangeHistory("曲线", 0, lpColors | lpAlpha | lpMask);
     InCopies(state, 0, [&] {
         history.UnDo();
         history.ReDo();
