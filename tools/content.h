@@ -15,6 +15,7 @@ void MakeCustomColors(const QString& program);
 void MakeHelpTips(const QString& program);
 // Seamless tiles to fill with.
 void MakePatterns(const QString& folder);
+void MakeCurves(const QString& folder);
 void MakePalettes(const QString& folder);
 void MakeBrushes(const QString& folder);
 void MakeShapes(const QString& folder);

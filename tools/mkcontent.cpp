@@ -17,9 +17,11 @@ struct TContent
 };
 
 constexpr TContent Contents[] = {
-    {"Design", MakePatterns},  {"", MakeNullStyle},       {"", MakeFileTypes},
-    {"", MakeImagePresets},    {"", MakeGradients},       {"", MakeCustomColors},
-    {"", MakeHelpTips},        {"Palette", MakePalettes}, {"LayerStyle", MakeLayerStyles},
+    {"Design", MakePatterns},  {"", MakeNullStyle},
+    {"", MakeFileTypes},       {"", MakeImagePresets},
+    {"", MakeGradients},       {"", MakeCustomColors},
+    {"", MakeHelpTips},        {"Curve", MakeCurves},
+    {"Palette", MakePalettes}, {"LayerStyle", MakeLayerStyles},
     {"PenStyle", MakeBrushes}, {"Shape", MakeShapes},
 };
 }

@@ -241,7 +241,6 @@ bool TFilterDialog::Run()
     const bool accepted = ShowDialog(*this) == Accepted;
     running = false;
     pending.stop();
-    CloseBalloonTip();
     committing = accepted;
     return accepted && layer.Commit([this] { return Apply(); });
 }
@@ -286,7 +285,7 @@ void TFilterDialog::WatchControls()
     }
     for (TSpinEdit* spin : spins) {
         lastvalid[spin] = spin->Value();
-        values.push_back([this, spin] { return lastvalid[spin]; });
+        values.push_back([this, spin] { return spin->Empty() ? lastvalid[spin] : spin->Value(); });
         connect(spin, &TSpinEdit::Changed, this, [this, spin] {
             if (spin->Empty())
                 return;
@@ -336,6 +335,7 @@ void TFilterDialog::Together(const std::function<void()>& set)
 
 void TFilterDialog::ControlChanged()
 {
+    CloseBalloonTip();
     if (!running || options.Preview == pvOnRequest || (Ck1 && !Ck1->isChecked()) || previewed == Values())
         return;
     const bool held = std::ranges::any_of(findChildren<TTrackBar*>(), &TTrackBar::isSliderDown);

@@ -192,6 +192,8 @@ public:
                     TB->SetValue(100);
                 TB->Unit->setVisible(percent);
             });
+            if (!Ck1->isChecked())
+                Preview();
         });
     }
 

@@ -1,0 +1,143 @@
+#include "filters/curves.h"
+
+#include "adjust/adjust.h"
+#include "filters/adjustment_layers.h"
+#include "filters/curve_editor.h"
+#include "filters/frame.h"
+#include "platform/numbers.h"
+#include "ui/opening_tip.h"
+
+#include <cstring>
+
+namespace kvimage
+{
+namespace
+{
+// An adjustment layer keeps its curves in its text record: for each channel the points at 500 characters'
+// distance, the table at 500 bytes' distance, and the number of points in one of these fields.
+constexpr int LayerPoints = 32, ChannelStride = 500;
+constexpr int32_t TkvFont::*Counts[] = {&TkvFont::FontSize, &TkvFont::RCValue, &TkvFont::TxtSpace,
+                                        &TkvFont::LineSpace};
+
+TCurveEditor::TCurves StoredCurves(const TkvFont& record)
+{
+    TCurveEditor::TCurves curves;
+    for (int channel = 0; channel < 4; ++channel) {
+        std::vector<TPoint>& points = curves[channel].Points;
+        points.resize(Clamp(record.*Counts[channel], 1, LayerPoints));
+        std::memcpy(static_cast<void*>(points.data()), record.nText + ChannelStride * channel,
+                    points.size() * sizeof(TPoint));
+    }
+    return curves;
+}
+
+void StoreCurves(const TCurveEditor::TCurves& curves, TkvFont& record)
+{
+    for (int channel = 0; channel < 4; ++channel) {
+        std::vector<TPoint> points = curves[channel].Points;
+        record.*Counts[channel] = int(points.size());
+        points.resize(LayerPoints);
+        std::memcpy(record.nText + ChannelStride * channel, points.data(), LayerPoints * sizeof(TPoint));
+        std::ranges::copy(curves[channel].Table(), record.nTextFontID + ChannelStride * channel);
+    }
+}
+
+void ShowCurveTip(TCurveEditor& editor)
+{
+    ShowTipOnOpening("CurveSet", editor.PB,
+                     "1、点击鼠标可以添加曲线控制点；\r\n2、按下键盘上的Delete键可以删除选中的控制点；\r\n"
+                     "3、使用鼠标拖动控制点可以调整曲线。");
+}
+
+// Curves for all channels together, or one each for red, green and blue; the channel shown decides which
+// apply.
+class TForm80 : public TFilterDialog
+{
+public:
+    explicit TForm80(TPreviewSession& layer)
+        : TFilterDialog(layer, "TForm80", "曲线", {.Preview = pvLive, .PreviewAtStart = layer.IsAdjustment()})
+    {
+        if (layer.IsAdjustment()) {
+            const TkvFont& stored = layer.Layer().nFont;
+            editor = new TCurveEditor(this, StoredCurves(stored), stored.nStyle, LayerPoints);
+            below = layer.PictureBelow();
+        } else {
+            editor = new TCurveEditor(this);
+        }
+        editor->OnChanged = [this] { Changed(); };
+        Body->addWidget(editor);
+        ScopeLabel->setText("应用范围:");
+        Rb2->setText("当前图层中选中的区域");
+        Ok->setObjectName("BitBtn2");
+        Cancel->setObjectName("BitBtn3");
+        ShowCurveTip(*editor);
+    }
+
+private:
+    bool DoChange(bool selected) override
+    {
+        const auto& [all, red, green, blue] = editor->Curves();
+        if (editor->Channel() == 0)
+            return (selected ? LayerCurveLightWithSelRgn : LayerCurveLight)(layer.img, layer.index,
+                                                                            layer.tmpbmp, all.Table());
+        return (selected ? LayerCurveRGBWithSelrgn : LayerCurveRGB)(layer.img, layer.index, layer.tmpbmp,
+                                                                    red.Table(), green.Table(), blue.Table());
+    }
+    void Store(TqzLayer& settings) override
+    {
+        settings.nFont.nStyle = editor->Channel();
+        StoreCurves(editor->Curves(), settings.nFont);
+    }
+    void Previewed() override
+    {
+        TZFTRcd zft;
+        GetBmpSelrgnZft(layer.img, layer.IsAdjustment() ? below : layer.Layer().Data, editor->Channel(), zft);
+        editor->SetHistogram(zft);
+    }
+
+    TCurveEditor* editor;
+    TBitmap below;
+};
+
+// The same controls for one curve that belongs to no picture.
+class TContourDialog : public TDialog
+{
+public:
+    TContourDialog(QWidget* parent, const TToneCurve& curve)
+        : TDialog(parent, "曲线"), editor(new TCurveEditor(this, {curve}))
+    {
+        setObjectName("TForm80");
+        editor->HideChannels();
+        Body->addWidget(editor);
+        Ok->setObjectName("BitBtn2");
+        Cancel->setObjectName("BitBtn3");
+        editor->PB->setFocus();
+        ShowCurveTip(*editor);
+    }
+
+    TCurveEditor* const editor;
+};
+
+// Adjust > Curves
+void N368Click(TForm1& main)
+{
+    RunFilter<TForm80>(main, {.Step = "曲线", .TextLayer = TextLayerToAdjust});
+}
+
+const TCommands commands{{"N368Click", N368Click}};
+}
+
+bool ResetCurveLayer(TForm2& document)
+{
+    return RunAdjustment<TForm80>(document);
+}
+
+bool EditContour(QWidget* parent, TToneCurve& curve)
+{
+    TContourDialog dialog(parent, curve);
+    if (ShowDialog(dialog) != QDialog::Accepted)
+        return false;
+    curve = dialog.editor->Curves()[0];
+    return true;
+}
+}
