@@ -86,7 +86,8 @@ std::optional<TNewImage> FindPreset(const QString& wanted, const TNewImage& miss
         const auto number = [&](const char* key, int other) {
             return LenientInt(text(key, QString::number(other)));
         };
-        const int unit = std::clamp(number("Unit", missing.WidthUnit), 0, 3);
+        const int named = number("Unit", -1);
+        const int unit = named >= 0 && named < Units.size() ? named : missing.WidthUnit;
         preset = {text("Width", missing.Width),
                   text("Height", missing.Height),
                   unit,
@@ -205,6 +206,20 @@ TNewImage TfrmNew::Values() const
             SpinEdit1->Value(), background,    Label8->toolTip()};
 }
 
+QString TfrmNew::SizeText() const
+{
+    return Edit1->text() + " x " + Edit2->text() + ' ' + Cb1->currentText();
+}
+
+void TfrmNew::AskSizeOnly()
+{
+    setWindowTitle("自定义尺寸");
+    auto* const form = findChild<QFormLayout*>();
+    for (int row = 2; row < form->rowCount(); ++row) // after width and height
+        form->setRowVisible(row, false);
+    findChild<QWidget*>("Button1")->hide();
+}
+
 void TfrmNew::Show(const TNewImage& image)
 {
     unit = image.WidthUnit;
@@ -268,7 +283,7 @@ void TfrmNew::AddPreset()
     QInputDialog dialog(this);
     dialog.setWindowTitle("请输入预设名称：");
     dialog.setLabelText({});
-    dialog.setTextValue(Edit1->text() + " x " + Edit2->text() + ' ' + Cb1->currentText());
+    dialog.setTextValue(SizeText());
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
     SavePreset(dialog.textValue(), Values());

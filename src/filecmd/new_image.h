@@ -45,6 +45,8 @@ public:
     TfrmNew(QWidget* parent, const TNewImage& image);
 
     TNewImage Values() const;
+    QString SizeText() const;                          // such as "10 x 15 厘米"
+    void AskSizeOnly();                                // hides resolution, background and template
     bool FromTemplate() const { return fromtemplate; } // the user prefers a template
     void accept() override;
 

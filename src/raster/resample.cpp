@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <new>
+#include <optional>
 #include <vector>
 
 namespace
@@ -62,12 +63,12 @@ struct TPlace
     double part;
 };
 
-std::vector<TPlace> BilinearPlaces(int length, int newlength)
+std::vector<TPlace> BilinearPlaces(int length, int newlength, int first, int count)
 {
-    std::vector<TPlace> places(newlength);
+    std::vector<TPlace> places(count);
     const double scale = double(newlength) / length;
-    for (int i = 0; i < newlength; ++i) {
-        const double position = i / scale;
+    for (int i = 0; i < count; ++i) {
+        const double position = (first + i) / scale;
         const int at = std::min(Trunc(position), length - 1);
         places[i] = {at, std::min(at + 1, length - 1), position - Trunc(position)};
     }
@@ -86,10 +87,14 @@ void BilinearRow(const uint8_t* upper, const uint8_t* lower, double dy, const st
     }
 }
 
-template <int Channels> void Bilinear(const TBitmap& source, TBitmap& target, TWork work = {}, int done = 1)
+// The source is scaled into `whole`, of which the target may be only a part.
+template <int Channels>
+void Bilinear(const TBitmap& source, TBitmap& target, TWork work = {}, int done = 1,
+              std::optional<TRect> whole = {})
 {
-    const auto columns = BilinearPlaces(source.Width(), target.Width());
-    const auto rows = BilinearPlaces(source.Height(), target.Height());
+    const TRect to = whole.value_or(target.Box());
+    const auto columns = BilinearPlaces(source.Width(), to.Width(), -to.left, target.Width());
+    const auto rows = BilinearPlaces(source.Height(), to.Height(), -to.top, target.Height());
     work.Threads = 1; // it stays on the calling thread, and so it can tell how far it is
     const TRowProgress progress(work, Exceeds(source, 1'920'000) || Exceeds(target, 1'920'000),
                                 target.Height(), 1, done);
@@ -158,12 +163,13 @@ double Outer(double u)
 }
 
 // Positions are kept as Place, weights as Weight.
-template <class Place, class Weight> std::vector<TTaps> EnlargingTaps(int length, int newlength)
+template <class Place, class Weight>
+std::vector<TTaps> EnlargingTaps(int length, int newlength, int first, int count)
 {
-    std::vector<TTaps> taps(newlength);
+    std::vector<TTaps> taps(count);
     const Place scale = double(newlength) / length;
-    for (int i = 0; i < newlength; ++i) {
-        const Place position = i / scale;
+    for (int i = 0; i < count; ++i) {
+        const Place position = (first + i) / scale;
         const int at = std::min(Trunc(position), length - 1);
         const Place t = position - Trunc(position), before = t + 1, next = 1 - t, last = 2 - t;
         taps[i].at = {std::max(0, at - 1), at, std::min(at + 1, length - 1), std::min(at + 2, length - 1)};
@@ -219,17 +225,19 @@ KV_FAST void EnlargedRow(const std::array<const Sample*, 4>& lines, const std::a
 }
 
 template <int Channels, class Sample, class RowWeight>
-void Enlarge(const TBitmap& source, TBitmap& target, const TWork& work = {})
+void Enlarge(const TBitmap& source, TBitmap& target, const TWork& work = {}, std::optional<TRect> whole = {})
 {
-    const auto columns = EnlargingTaps<Sample, Sample>(source.Width(), target.Width());
-    const auto rows = EnlargingTaps<Sample, RowWeight>(source.Height(), target.Height());
+    const TRect to = whole.value_or(target.Box());
+    const auto columns = EnlargingTaps<Sample, Sample>(source.Width(), to.Width(), -to.left, target.Width());
+    const auto rows =
+        EnlargingTaps<Sample, RowWeight>(source.Height(), to.Height(), -to.top, target.Height());
     const TRowProgress progress(work, Exceeds(source, 1'920'000) || Exceeds(target, 1'920'000),
                                 target.Height(), 10);
     RunStrips(target.Height(), 64, work.Threads, [&](int first, int last) {
         const int count = target.Width() * Channels;
         TRowSamples<Sample> samples(count, [&](int y, Sample* line) {
-            if (target.Width() == source.Width())
-                std::copy_n(source.Row(y), count, line);
+            if (to.Width() == source.Width())
+                std::copy_n(source.Row(y) - to.left * Channels, count, line);
             else
                 CubicRow<Channels>(source.Row(y), columns, line);
         });
@@ -452,6 +460,16 @@ bool ResampleBicubic24(const TBitmap& Source, TBitmap& Target, int a, int b)
 bool ResampleBilinear24(const TBitmap& Source, TBitmap& Target, int a, int b)
 {
     return Resample(Source, Target, 24, a, b, [&](TBitmap& result) { Bilinear<3>(Source, result); });
+}
+
+void ResamplePartBicubic24(TBitmap& target, const TRect& whole, const TBitmap& source)
+{
+    Enlarge<3, double, double>(source, target, {MachineThreads(), {}, {}}, whole);
+}
+
+void ResamplePartBilinear24(TBitmap& target, const TRect& whole, const TBitmap& source)
+{
+    Bilinear<3>(source, target, {}, 1, whole);
 }
 
 bool ResampleBilinear8(const TBitmap& Source, TBitmap& Target, int a, int b)

@@ -1,16 +1,40 @@
 #include "shell/about.h"
 
+#include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "ui/controls.h"
 #include "ui/icons.h"
 #include "ui/message.h"
+#include "ui/web.h"
 
+#include <QFormLayout>
 #include <QGridLayout>
+#include <QInputDialog>
+#include <QKeyEvent>
 #include <QPainter>
 
 namespace kvimage
 {
+constexpr Qt::KeyboardModifiers CodeKeys = Qt::ControlModifier | Qt::AltModifier;
+
+// Mail and web site appear only when they are set.
+static QLayout* MakerLines(QWidget* window)
+{
+    auto* lines = new QFormLayout;
+    const auto AddLink = [&](const char* caption, const char* name, const QString& text, auto open) {
+        if (text.isEmpty())
+            return;
+        QLabel* const link = Text(window, name, "<a href='open'>" + text.toHtmlEscaped() + "</a>");
+        QObject::connect(link, &QLabel::linkActivated, window, open);
+        lines->addRow(caption, link);
+    };
+    lines->addRow("作者:", Text(window, "Label6", "Korvane软件"));
+    AddLink("作者信箱:", "Label8", WebMail(), [window] { OpenMail(window); });
+    AddLink("软件主页:", "Label12", WebHosts().value(0), [window] { OpenWebPage(window, "/"); });
+    return lines;
+}
+
 TForm31::TForm31(QWidget* main) : QDialog(main, main ? Qt::Dialog : Qt::SplashScreen)
 {
     setObjectName("TForm31");
@@ -32,8 +56,9 @@ TForm31::TForm31(QWidget* main) : QDialog(main, main ? Qt::Dialog : Qt::SplashSc
     grid->setHorizontalSpacing(20);
     grid->addWidget(logo, 0, 0);
     grid->addWidget(name, 0, 1);
-    grid->addWidget(Label13, 1, 0, 1, 2, Qt::AlignLeft);
-    grid->addWidget(close, 1, 1, Qt::AlignRight);
+    grid->addLayout(MakerLines(this), 1, 1);
+    grid->addWidget(Label13, 2, 0, 1, 2, Qt::AlignLeft);
+    grid->addWidget(close, 2, 1, Qt::AlignRight);
     grid->setRowStretch(0, 1);
     grid->setColumnStretch(1, 1);
 }
@@ -53,6 +78,30 @@ void TForm31::paintEvent(QPaintEvent*)
     painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }
 
+// Keys pressed with Ctrl and Alt spell a code in decimal key numbers. The setting About\AccessCode shows
+// About\Text.
+void TForm31::keyPressEvent(QKeyEvent* event)
+{
+    if (event->modifiers() != CodeKeys || event->key() == Qt::Key_Control || event->key() == Qt::Key_Alt)
+        return QDialog::keyPressEvent(event);
+    ky += QString::number(event->key());
+    if (ky != RegReadStr("About", "AccessCode", {}))
+        return;
+    ky.clear();
+    QInputDialog box(this);
+    box.setWindowTitle(windowTitle());
+    box.setLabelText({});
+    box.setTextValue(RegReadStr("About", "Text", {}));
+    ShowDialog(box);
+}
+
+void TForm31::keyReleaseEvent(QKeyEvent* event)
+{
+    if (event->modifiers() != CodeKeys)
+        ky.clear();
+}
+
+// Help > About
 static void A4Click(TForm1& main)
 {
     TForm31 about(&main);

@@ -16,8 +16,11 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void keyReleaseEvent(QKeyEvent* event) override;
 
 private:
     QLabel* Label13;
+    QString ky; // the keys pressed so far with Ctrl and Alt
 };
 }

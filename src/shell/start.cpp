@@ -50,27 +50,43 @@ static bool WriteDesktopEntry(const QStringList& types)
     return QDir().mkpath(folder) && ReplaceFile(file, entry.toUtf8());
 }
 
+constexpr const char* MimeTypes[] = {"image/bmp", "image/jpeg", "image/gif", "image/png"};
+constexpr const char* AddedSection = "Added Associations";
+
+static QString ConfigFolder()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
+}
+
+QString AssociationFlags()
+{
+    const TIni associations(ConfigFolder() + "/mimeapps.list");
+    QString flags;
+    for (const char* type : MimeTypes)
+        flags +=
+            associations.Value(AddedSection, type).value_or("").split(';').contains(DesktopFile) ? '1' : '0';
+    return flags;
+}
+
 bool ApplyAssociationFlags(const QString& flags)
 {
     if (flags.isEmpty())
         return true;
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
-    TIni associations(folder + "/mimeapps.list");
-    const char* const types[] = {"image/bmp", "image/jpeg", "image/gif", "image/png"};
+    TIni associations(ConfigFolder() + "/mimeapps.list");
     QStringList offered;
     for (int i = 0; i < 4; i++) {
-        const QString before = associations.Value("Added Associations", types[i]).value_or(QString());
+        const QString before = associations.Value(AddedSection, MimeTypes[i]).value_or(QString());
         QStringList programs = before.split(';', Qt::SkipEmptyParts);
         programs.removeAll(DesktopFile);
         if (flags.mid(i, 1) == "1") {
             programs.prepend(DesktopFile);
-            offered.append(types[i]);
+            offered.append(MimeTypes[i]);
         }
         const QString now = programs.isEmpty() ? QString() : programs.join(';') + ';';
         if (now != before)
-            associations.SetValue("Added Associations", types[i], now);
+            associations.SetValue(AddedSection, MimeTypes[i], now);
     }
-    return QDir().mkpath(folder) && associations.Save() && WriteDesktopEntry(offered);
+    return QDir().mkpath(ConfigFolder()) && associations.Save() && WriteDesktopEntry(offered);
 }
 
 // True when an editor that runs already has opened the file.

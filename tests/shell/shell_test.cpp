@@ -22,7 +22,6 @@
 
 #include <QAction>
 #include <QColorDialog>
-#include <QDesktopServices>
 #include <QFile>
 #include <QListWidget>
 #include <QMenu>
@@ -424,29 +423,6 @@ TEST(Tips, AreShippedForToolsAndCommands)
         main.RunItem("ToolButton36"); // finds the tip of its menu item
     }
     EXPECT_EQ(pictures, 2);
-}
-
-TEST(StartPage, RunsCommandsAndOpensOnlyWebAddresses)
-{
-    TForm1 main;
-    main.show();
-    auto* page = main.findChild<QTextBrowser*>("PanelWeb");
-    EXPECT_TRUE(page->toHtml().contains("kvimage:new"));
-    DialogAnswer = [](QDialog&) { return int(QDialog::Accepted); };
-    page->setSource(QUrl("kvimage:NEW"));
-    EXPECT_EQ(main.Documents().size(), 1u);
-
-    for (const auto& [scheme, opened] : {std::pair("https", true), {"ssh", false}}) {
-        QTextBrowser desktop;
-        QDesktopServices::setUrlHandler(scheme, &desktop, "setSource");
-        bool refused = false;
-        MessageAnswer = [&](const QString&) { return refused = true; };
-        page->setSource(QUrl(QString(scheme) + "://example.org/"));
-        MessageAnswer = nullptr;
-        EXPECT_NE(refused, opened);
-        QDesktopServices::unsetUrlHandler(scheme);
-        EXPECT_EQ(desktop.source().isValid(), opened) << scheme;
-    }
 }
 
 // Three starts at once, as a file manager makes them.

@@ -1,0 +1,22 @@
+#pragma once
+// Printing. Places and sizes are printer pixels, counted from the corner of the printable area.
+
+#include "platform/bitmap.h"
+
+class QPrinter;
+
+namespace kvimage
+{
+constexpr int PrinterDPI = 600; // every printer is driven at it
+
+// The one printer, whose paper and margins last for the run.
+QPrinter& Printer();
+
+// What lies on a page of this size of a 24-bit picture that is scaled into `place`. Method: 0 plain,
+// 1 half-tone, 2 bilinear, any other bicubic.
+TBitmap PrintedPart(const TBitmap& bmp, const TRect& place, TSize page, int Method);
+
+// One job with the printer's number of copies, at the scale Numerator / Denominator. Numerator 0 stands for
+// the printer's resolution. A job that fails is aborted.
+bool PrintScaledBitmap(const TBitmap& bmp, int XDest, int YDest, int Method, int Numerator, int Denominator);
+}
