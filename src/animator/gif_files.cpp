@@ -53,17 +53,21 @@ void AddGifFrames(TAnimation& amn, TGIFImage gif, std::optional<int> delay)
     }
 }
 
-TAnimation ReadAnimation(const QString& filename)
+TAnimation AnimationOf(TGIFImage gif)
 {
-    QFile file(filename);
-    auto gif =
-        file.open(QIODevice::ReadOnly) ? ReadGif(file.readAll(), TTruncated::KeepFrames) : std::nullopt;
-    if (!gif)
-        throw TAnimationError("载入动画失败！\n" + filename);
-    TAnimation amn{gif->Width, gif->Height};
-    AddGifFrames(amn, std::move(*gif));
+    TAnimation amn{gif.Width, gif.Height};
+    AddGifFrames(amn, std::move(gif));
     amn.Selid = 0;
     return amn;
+}
+
+TGIFImage GifOrError(const QString& filename, TTruncated truncated)
+{
+    QFile file(filename);
+    auto gif = file.open(QIODevice::ReadOnly) ? ReadGif(file.readAll(), truncated) : std::nullopt;
+    if (!gif)
+        throw TAnimationError("载入动画失败！\n" + filename);
+    return std::move(*gif);
 }
 
 int AddGIFFrame(TGIFImage& gif, TBitmap picture, bool transparent, TDisposalMethod disposal, int delay,

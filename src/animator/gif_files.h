@@ -6,8 +6,9 @@
 
 namespace kvatmake
 {
-// Of a truncated file the complete frames. Frame 0 is selected; the loop count is not read.
-TAnimation ReadAnimation(const QString& filename);
+TGIFImage GifOrError(const QString& filename, TTruncated truncated = TTruncated::Refuse);
+// Frame 0 is selected; the loop count is not taken.
+TAnimation AnimationOf(TGIFImage gif);
 // Behind the selected frame. One that names no delay gets `delay`, else that of the frame before it.
 void AddGifFrames(TAnimation& amn, TGIFImage gif, std::optional<int> delay = {});
 

@@ -13,6 +13,10 @@ inline TSize SizeOf(const TBitmap& bmp)
 {
     return {bmp.Width(), bmp.Height()};
 }
+inline bool Exceeds(TSize picture, TSize canvas)
+{
+    return picture.width > canvas.width || picture.height > canvas.height;
+}
 // A fourth byte is dropped.
 TBitmap In24Bits(TBitmap bmp);
 // A part of a picture of any depth, in 24 bits.

@@ -1,26 +1,13 @@
 #include "animator/size_dialog.h"
 
+#include "animator/dialog_parts.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
 
-#include <QGridLayout>
 #include <QScopedValueRollback>
 
 namespace kvatmake
 {
-QGridLayout* SizeRows(const QString& widthcaption, QWidget* width, const QString& heightcaption,
-                      QWidget* height)
-{
-    auto* grid = new QGridLayout;
-    for (const int row : {0, 1}) {
-        grid->addWidget(new QLabel(row == 0 ? widthcaption : heightcaption), row, 0);
-        grid->addWidget(row == 0 ? width : height, row, 1);
-        grid->addWidget(new QLabel("像素"), row, 2);
-    }
-    grid->setColumnStretch(1, 1);
-    return grid;
-}
-
 TForm3::TForm3(QWidget* parent, std::optional<TSize> old) : TDialog(parent, old ? "改变动画大小" : "新建动画")
 {
     setObjectName("TForm3");
@@ -38,8 +25,7 @@ TForm3::TForm3(QWidget* parent, std::optional<TSize> old) : TDialog(parent, old 
             [=, this] { Follow(*SpinEdit1, size.width, *SpinEdit2, size.height); });
     connect(SpinEdit2, &TSpinEdit::Changed, this,
             [=, this] { Follow(*SpinEdit2, size.height, *SpinEdit1, size.width); });
-    SpinEdit1->setFocus();
-    SpinEdit1->selectAll();
+    FocusOn(*SpinEdit1);
 }
 
 void TForm3::Follow(const TSpinEdit& typed, int was, TSpinEdit& other, int otherwas)

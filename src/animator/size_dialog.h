@@ -24,8 +24,4 @@ private:
     QCheckBox *Ck1, *CheckBox1;
     bool following = false;
 };
-
-// Two lines: a caption, a box and "像素".
-QGridLayout* SizeRows(const QString& widthcaption, QWidget* width, const QString& heightcaption,
-                      QWidget* height);
 }
