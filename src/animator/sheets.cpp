@@ -25,6 +25,7 @@ TBitmap OutFramesBmp(const TAnimation& amn, int LCnt)
 
 TAnimation AnimationOfSheet(const TBitmap& sheet, TSize cell, int delay)
 {
+    cell = {Clamp(cell.width, 1, sheet.Width()), Clamp(cell.height, 1, sheet.Height())};
     TAnimation amn{cell.width, cell.height};
     for (int y = 0; y + cell.height <= sheet.Height(); y += cell.height)
         for (int x = 0; x + cell.width <= sheet.Width(); x += cell.width)

@@ -7,7 +7,7 @@ namespace kvatmake
 {
 // LCnt frames in a row; it divides their number.
 TBitmap OutFramesBmp(const TAnimation& amn, int LCnt);
-// The cells that fit whole; at least one does.
+// The cells that fit whole. A cell is at most as large as the sheet.
 TAnimation AnimationOfSheet(const TBitmap& sheet, TSize cell, int delay);
 
 // What a name such as "cat_120x90_80.bmp" tells; 0 for what it does not.

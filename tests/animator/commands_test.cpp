@@ -1,0 +1,248 @@
+#include "animator/animator_test.h"
+#include "animator/gif_files.h"
+#include "animator/pictures.h"
+#include "codecs/bmp.h"
+#include "platform/files.h"
+#include "platform/settings.h"
+#include "support/golden.h"
+
+#include <QClipboard>
+
+using namespace kvatmake;
+using testing::ElementsAre;
+
+namespace
+{
+class Commands : public AnimatorTest
+{
+protected:
+    // Sets boxes, lists and texts, checks the other controls, and presses OK.
+    static TUser With(const std::vector<std::pair<QString, QVariant>>& values)
+    {
+        return Ok([values](QDialog& dialog) {
+            for (const auto& [name, value] : values) {
+                QWidget* const control = &Control<QWidget>(dialog, name);
+                if (auto* spin = qobject_cast<TSpinEdit*>(control))
+                    spin->SetValue(value.toInt());
+                else
+                    control->setProperty(control->inherits("QComboBox")   ? "currentIndex"
+                                         : control->inherits("QLineEdit") ? "text"
+                                                                          : "checked",
+                                         value);
+            }
+        });
+    }
+
+    QString Picture(int width, int height)
+    {
+        const QString path = Path(QString("%1 by %2.bmp").arg(width).arg(height));
+        ReplaceFile(path, WriteBmp(Filled(width, height, 9)));
+        return path;
+    }
+
+    // Two frames; the second is transparent and lies at (3, 4).
+    QString Gif()
+    {
+        TAnimation amn = Numbered(2, 1, {8, 6});
+        amn.Selected().MoveTo({3, 4});
+        amn.Selected().nTransparent = true;
+        amn.Selected().nStop = 77;
+        WriteAnimation(amn, Path("two.gif"));
+        return Path("two.gif");
+    }
+
+    // The user of the dialog that makes an animation from pictures.
+    TUser Listing(const QStringList& files, const TUser& then)
+    {
+        return [=](QDialog& dialog) {
+            for (const QString& file : files) {
+                const QScopedValueRollback choosing(DialogAnswer, Choose(file));
+                Control<QPushButton>(dialog, "Button1").click();
+            }
+            return then(dialog);
+        };
+    }
+
+    std::vector<TRect> Boxes()
+    {
+        std::vector<TRect> boxes;
+        for (const TAmnrcd& frame : Amn().Frames)
+            boxes.push_back(frame.Box());
+        return boxes;
+    }
+};
+}
+
+TEST_F(Commands, ChangeTheFramesAndAreUndone)
+{
+    struct TCase
+    {
+        const char* handler;
+        std::vector<int> delays;
+        int selected;
+        TRect box = {0, 0, 40, 30};
+        TColor corner = 2;
+        QList<TUser> dialogs = {};
+    };
+    const TRect canvas{0, 0, 40, 30}, pasted{0, 0, 4, 3};
+    const TCase cases[] = {
+        {"N7Click", {10, 20, 30}, 1, canvas, 9},
+        {"B1Click", {10, 30, 20, 30}, 1, pasted, 9},
+        {"C4Click", {10, 20, 30, 30}, 2, pasted, 9},
+        {"N32Click", {10, 20, 30}, 1, canvas, 9},
+        {"N33Click", {10, 30, 20, 30}, 1, canvas, 9},
+        {"N34Click", {10, 20, 30, 30}, 2, canvas, 9},
+        {"N6Click", {10, 20, 30}, 1, canvas, clWhite},
+        {"N11Click", {10, 20, 20, 30}, 2, canvas, clWhite},
+        {"N84Click", {20, 10, 30}, 0},
+        {"N85Click", {10, 30, 20}, 2},
+        {"D1Click", {10, 30}, 1, canvas, 3},
+        {"N51Click", {10, 20, 30}, 1},
+        {"N79Click", {20, 30}, 0, canvas, 2, {Ok()}},
+        {"S2Click", {10, 20, 30}, 1, {0, 0, 20, 15}, 2, {With({{"SpinEdit1", 20}})}},
+        {"N50Click", {10, 20, 30}, 1, {5, 0, 45, 30}, 2, {With({{"SpinEdit1", 50}, {"SpinEdit2", 31}, {"ComboBox1", 0}})}},
+        {"F4Click", {10, 20, 20, 30}, 2, {0, 0, 40, 9}, 9, {Choose(Picture(40, 9))}},
+        {"F4Click", {10, 20, 20, 30}, 2, {0, 5, 40, 25}, 9, {Choose(Picture(60, 30)), Ok()}},
+        {"F4Click", {10, 20, 20, 30}, 2, canvas, 9, {Choose(Picture(10, 40)), With({{"RadioButton2", true}})}},
+        {"F4Click", {10, 20, 20, 30}, 2, {-20, 0, 40, 30}, 9, {Choose(Picture(60, 30)), With({{"RadioButton3", true}, {"ComboBox1", 5}})}},
+        {"F4Click", {10, 20, 10, 77, 30}, 3, {3, 4, 8, 6}, 2, {Choose(Gif())}},
+    };
+    for (const TCase& c : cases) {
+        SCOPED_TRACE(c.handler);
+        QGuiApplication::clipboard()->setImage(Filled(4, 3, 9).View().copy());
+        TForm2& document = Open(Numbered(3, 1));
+        Click(c.handler, c.dialogs);
+        EXPECT_EQ(DelaysOf(Amn()), c.delays);
+        EXPECT_EQ(Amn().Selid, c.selected);
+        EXPECT_EQ(Amn().Selected().Box(), c.box);
+        EXPECT_EQ(Amn().Selected().nBmp->Color(0, 0), c.corner);
+        EXPECT_TRUE(document.docchanged);
+        EXPECT_EQ(document.History.Files().size(), 1);
+        Click("ToolButton8Click");
+        EXPECT_THAT(DelaysOf(Amn()), ElementsAre(10, 20, 30));
+        EXPECT_EQ(Fingerprint(GetDHBitmap(Amn(), Amn().Selid)), Fingerprint(Filled(40, 30, 2)));
+    }
+}
+
+TEST_F(Commands, ThatAreRefusedLeaveNoTrace)
+{
+    TForm2& document = Open(Numbered(1));
+    for (const char* handler : {"N84Click", "N85Click", "C3Click", "D1Click", "ToolButton8Click"})
+        Click(handler);
+    Click("N79Click", {With({{"SpinEdit2", 1}})});
+    Click("F4Click", {Choose(Picture(41, 1)), Cancel});
+    for (const char* name : {"bad.png", "bad.gif"}) {
+        ReplaceFile(Path(name), "GIF");
+        Click("F4Click", {Choose(Path(name))});
+    }
+    EXPECT_THAT(messages, ElementsAre("确实要删除当前帧吗？", "动画只有一帧，不能删除唯一的一帧。", "不能删除所有的帧。",
+                                      "载入图片出错！", "载入动画失败！\n" + Path("bad.gif")));
+    EXPECT_FALSE(document.docchanged || document.UnDoHistory());
+}
+
+TEST_F(Commands, CutAndPasteKeepAnIndexedFrameAsItWas)
+{
+    TBitmap indexed = PictureOf("P(9,7)").colors;
+    Open(AnimationOf(ReduceColors(indexed, OptimizedPalette(indexed), false)));
+    Click("N6Click");
+    EXPECT_EQ(Amn().Selected().KeyColor(), clWhite);
+    Click("N7Click");
+    EXPECT_EQ(Amn().Selected().nBmp->Bits(), 8);
+    EXPECT_EQ(Fingerprint(GetDHBitmap(Amn(), 0)), Fingerprint(indexed));
+    Click("N8Click");
+    EXPECT_EQ(Fingerprint(*Amn().Selected().nBmp), Fingerprint(indexed));
+}
+
+TEST_F(Commands, DeleteOneFrameAfterEveryTwo)
+{
+    Open(Numbered(7));
+    Click("N79Click", {With({{"RadioButton2", true}, {"SpinEdit3", 2}})});
+    EXPECT_THAT(DelaysOf(Amn()), ElementsAre(10, 20, 40, 50, 70));
+}
+
+TEST_F(Commands, PropertiesChangeWithoutSnapshot)
+{
+    TForm2& document = Open(Numbered(3));
+    Click("N49Click", {With({{"SpinEdit2", 2}, {"CheckBox1", true}, {"Edit1", "0.125"}, {"Ck2", true}})});
+    Click("N49Click", {With({{"SpinEdit3", 1}, {"CheckBox1", true}, {"Edit1", ".."}, {"CheckBox2", true}, {"Ck2", true}})});
+    Click("A4Click", {With({{"Rb2", true}, {"SpinEdit1", 3}})});
+    Click("A4Click", {Ok()});
+    EXPECT_THAT(DelaysOf(Amn()), ElementsAre(10, 12, 12));
+    EXPECT_TRUE(Amn().Frames[0].nTransparent && !Amn().Frames[1].nTransparent);
+    EXPECT_EQ(Amn().FrameLoopCnt, 3);
+    EXPECT_TRUE(document.docchanged && !document.UnDoHistory());
+}
+
+TEST_F(Commands, SlimmingThatCropsNothingSaysSoAndMarksOnlyRemovals)
+{
+    TForm2& document = Open(Numbered(1));
+    Click("N45Click");
+    EXPECT_FALSE(document.docchanged);
+    Amn().AddBmp(*Amn().Selected().nBmp, 20);
+    Click("N45Click");
+    EXPECT_THAT(DelaysOf(Amn()), ElementsAre(30));
+    EXPECT_TRUE(document.docchanged);
+    EXPECT_EQ(messages.size(), 2);
+}
+
+TEST_F(Commands, ExportedSheetIsImportedAsTheSamePictures)
+{
+    Open(Numbered(8, 0, {5, 3}));
+    const QString sheet = Path("opened_5x3_450.bmp");
+    Click("N74Click", {Ok(), [](QDialog&) { return QDialog::Accepted; }});
+    EXPECT_EQ(SizeOf(LoadPictureFile(sheet).value()), TSize(20, 6));
+    Click("N76Click", {Choose(sheet), With({{"Edit1", ""}})});
+    EXPECT_EQ(messages.size(), 1);
+    EXPECT_EQ(main.Documents().size(), 1u);
+    Click("N76Click", {Choose(sheet), Ok()});
+    ASSERT_EQ(DelaysOf(Amn()), std::vector(8, 45));
+    for (int i = 0; i < 8; ++i)
+        EXPECT_EQ(Fingerprint(*Amn().Frames[i].nBmp), Fingerprint(Filled(5, 3, i + 1)));
+
+    Click("N76Click", {Choose(Picture(81, 60)), Ok()});
+    EXPECT_EQ(Amn().Size(), TSize(81, 15));
+    EXPECT_EQ(DelaysOf(Amn()), std::vector(4, 10));
+}
+
+TEST_F(Commands, PicturesAreFittedAndAligned)
+{
+    Click("PicturesToAnimationClick", {Listing({Picture(40, 40), Picture(1600, 1200), Picture(20, 10), Gif()}, With({{"Edit1", "0.25"}}))});
+    EXPECT_EQ(Amn().Size(), TSize(800, 600));
+    EXPECT_THAT(Boxes(), ElementsAre(TRect(100, 0, 700, 600), TRect(0, 0, 800, 600), TRect(390, 295, 410, 305),
+                                     TRect(0, 0, 8, 6), TRect(3, 4, 8, 6)));
+    EXPECT_THAT(DelaysOf(Amn()), ElementsAre(25, 25, 25, 10, 77));
+
+    const TUser lose = [&](QDialog& dialog) {
+        QFile::remove(Picture(3, 3));
+        return With({{"SpinEdit1", 10}, {"CheckBox1", false}, {"ComboBox1", 5}, {"Ck1", true}})(dialog);
+    };
+    Click("PicturesToAnimationClick", {Listing({Picture(3, 3), Gif(), Picture(20, 10)}, lose)});
+    EXPECT_EQ(Amn().Size(), TSize(8, 6));
+    EXPECT_EQ(Boxes().back(), TRect(-10, 0, 10, 10));
+    EXPECT_TRUE(Amn().Frames.back().nTransparent && main.ActiveDocument()->docchanged);
+    EXPECT_EQ(main.ActiveDocument()->Caption(), "未命名动画 2");
+}
+
+TEST_F(Commands, PictureListStaysOpenAfterAnError)
+{
+    const TUser fail = [&](QDialog& dialog) {
+        EXPECT_EQ(With({{"Edit1", "1.."}})(dialog), QDialog::Rejected);
+        EXPECT_FALSE(main.ActiveDocument());
+        ReplaceFile(Gif(), "GIF");
+        EXPECT_EQ(With({{"Edit1", "1"}})(dialog), QDialog::Rejected);
+        return QDialog::Rejected;
+    };
+    Click("PicturesToAnimationClick", {Listing({Picture(3, 3), Gif(), Picture(4, 4)}, fail)});
+    EXPECT_THAT(DelaysOf(Amn()), ElementsAre(100));
+    Click("PicturesToAnimationClick", {Ok()});
+    EXPECT_EQ(messages.size(), 3);
+}
+
+TEST_F(Commands, AboutShowsOnlyTheAddressesThatAreSet)
+{
+    RegWriteStr("Web", "Mail", "help@example.org");
+    Click("A6Click", {Ok([](QDialog& about) {
+              EXPECT_TRUE(about.findChild<QLabel*>("Label5") && !about.findChild<QLabel*>("Label7"));
+          })});
+    RegDelValue("Web", "Mail");
+}
