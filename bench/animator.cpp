@@ -20,10 +20,13 @@ static TAnimation Clip()
 {
     TBitmap photo(1040, 560);
     std::minstd_rand grain;
-    const auto wave = [&](double at) { return Clamp255(Round(120 + 110 * std::sin(at)) + int(grain() % 16)); };
+    const auto wave = [&](double at) {
+        return Clamp255(Round(120 + 110 * std::sin(at)) + int(grain() % 16));
+    };
     for (int y = 0; y < photo.Height(); ++y)
         for (int x = 0; x < photo.Width(); ++x)
-            photo.Pixels(y)[x] = {wave(x / 90.0 + y / 50.0), wave(x / 140.0 - y / 70.0), wave(x * y / 40000.0)};
+            photo.Pixels(y)[x] = {wave(x / 90.0 + y / 50.0), wave(x / 140.0 - y / 70.0),
+                                  wave(x * y / 40000.0)};
     TAnimation amn{640, 360};
     for (int i = 0; i < 100; ++i)
         amn.AddBmp(Cropped(photo, TRect{0, 0, 640, 360}.Moved(4 * i, 2 * i)), 4);
@@ -76,7 +79,8 @@ static void AnimationRedraw(benchmark::State& state)
 }
 static void AnimationHalve(benchmark::State& state)
 {
-    OnClip(state, 1, Nothing, [](TAnimation& amn, const QString&) { amn.ReSetAmnSize(320, 180, true, Threads); });
+    OnClip(state, 1, Nothing,
+           [](TAnimation& amn, const QString&) { amn.ReSetAmnSize(320, 180, true, Threads); });
 }
 
 // All frames in order, each kept under the next: four times as many take four times as long.

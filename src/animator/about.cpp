@@ -18,7 +18,9 @@ public:
         auto* logo = Named(new QLabel(this), "Image1");
         logo->setPixmap(Icon("kvatmake").pixmap(64));
         auto* lines = new QVBoxLayout;
-        lines->addWidget(Text(this, "Label1", "<span style='font-size: 18px; font-weight: 600'>Korvane动画制作 7.8 简化版</span>"));
+        lines->addWidget(
+            Text(this, "Label1",
+                 "<span style='font-size: 18px; font-weight: 600'>Korvane动画制作 7.8 简化版</span>"));
         lines->addWidget(new QLabel("用图片、视频和屏幕录像制作 GIF 动画。\nKorvane图像处理系统 附赠软件"));
         AddLink(*lines, "作者信箱:", "Label5", WebMail(), [this] { OpenMail(this); });
         AddLink(*lines, "软件主页:", "Label7", WebHosts().value(0), [this] { OpenWebPage(this, "/"); });

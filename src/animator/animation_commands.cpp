@@ -16,7 +16,8 @@ struct TForm18 : TDialog
     TForm18(QWidget* parent, TSize size)
         : TDialog(parent, "调整画布大小"), SpinEdit1(Spin(this, "SpinEdit1", 1, 9999, size.width)),
           SpinEdit2(Spin(this, "SpinEdit2", 1, 9999, size.height)),
-          ComboBox1(List(this, "ComboBox1", PlacementNames().replaceInStrings(QRegularExpression("^"), "位于"), 1))
+          ComboBox1(
+              List(this, "ComboBox1", PlacementNames().replaceInStrings(QRegularExpression("^"), "位于"), 1))
     {
         setObjectName("TForm18");
         Body->addLayout(SizeRows("画面宽度:", SpinEdit1, "画面高度:", SpinEdit2));
@@ -38,8 +39,8 @@ public:
           SpinEdit3(Spin(this, "SpinEdit3", 1, count, count))
     {
         setObjectName("TForm17");
-        Body->addLayout(Sentence(
-            {new QLabel("要修改的帧范围: 从第"), SpinEdit2, new QLabel("帧到第"), SpinEdit3, new QLabel("帧")}));
+        Body->addLayout(Sentence({new QLabel("要修改的帧范围: 从第"), SpinEdit2, new QLabel("帧到第"),
+                                  SpinEdit3, new QLabel("帧")}));
         AddGroup(CheckBox1, Sentence({Edit1, new QLabel("秒（最小值为0.01秒）")}));
         AddGroup(CheckBox2, Sentence({Ck2}));
         AddGroup(CheckBox3, Sentence({Ck1}));
@@ -49,7 +50,8 @@ public:
     void Apply(TAnimation& amn) const
     {
         const std::optional<int> delay = DelayOf(Edit1->text());
-        for (int i = std::max(SpinEdit2->Value(), 1); i <= std::min(SpinEdit3->Value(), amn.FrameCnt()); ++i) {
+        for (int i = std::max(SpinEdit2->Value(), 1); i <= std::min(SpinEdit3->Value(), amn.FrameCnt());
+             ++i) {
             TAmnrcd& frame = amn.Frames[i - 1];
             if (CheckBox1->isChecked() && delay)
                 frame.nStop = *delay;
@@ -83,7 +85,8 @@ struct TForm4 : TDialog
 {
     TForm4(QWidget* parent, int loops)
         : TDialog(parent, "动画属性"), Rb1(Radio(this, "Rb1", "无限次重复", loops == 0)),
-          Rb2(Radio(this, "Rb2", "重复次数:", loops != 0)), SpinEdit1(Spin(this, "SpinEdit1", 1, 1'000'000, loops))
+          Rb2(Radio(this, "Rb2", "重复次数:", loops != 0)),
+          SpinEdit1(Spin(this, "SpinEdit1", 1, 1'000'000, loops))
     {
         setObjectName("TForm4");
         Body->addWidget(new QLabel("动画重复次数:"));
@@ -103,7 +106,8 @@ static void S2Click(TForm2& document)
     TForm3 dialog(&document.Main, document.Amn.Size());
     if (ShowDialog(dialog) == QDialog::Accepted)
         ChangeAnimation(document, [&](TAnimation& amn) {
-            amn.ReSetAmnSize(dialog.Size().width, dialog.Size().height, dialog.Smooth(), document.Main.Work());
+            amn.ReSetAmnSize(dialog.Size().width, dialog.Size().height, dialog.Smooth(),
+                             document.Main.Work());
         });
 }
 
@@ -163,7 +167,7 @@ static void N51Click(TForm2& document)
 }
 
 static const TCommands commands{
-    {"S2Click", OnDocument(S2Click)},   {"N50Click", OnDocument(N50Click)}, {"N49Click", OnDocument(N49Click)},
-    {"A4Click", OnDocument(A4Click)},   {"N45Click", OnDocument(N45Click)}, {"N51Click", OnDocument(N51Click)},
+    {"S2Click", OnDocument(S2Click)}, {"N50Click", OnDocument(N50Click)}, {"N49Click", OnDocument(N49Click)},
+    {"A4Click", OnDocument(A4Click)}, {"N45Click", OnDocument(N45Click)}, {"N51Click", OnDocument(N51Click)},
 };
 }

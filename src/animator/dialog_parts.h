@@ -16,7 +16,8 @@ inline QHBoxLayout* Sentence(std::initializer_list<QWidget*> widgets)
 }
 
 // Two lines: a caption, a box and "像素".
-inline QGridLayout* SizeRows(const QString& widthcaption, QWidget* width, const QString& heightcaption, QWidget* height)
+inline QGridLayout* SizeRows(const QString& widthcaption, QWidget* width, const QString& heightcaption,
+                             QWidget* height)
 {
     auto* grid = new QGridLayout;
     for (const int row : {0, 1}) {

@@ -10,7 +10,6 @@
 #include "platform/threads.h"
 #include "ui/clipboard.h"
 
-
 #include <QClipboard>
 
 namespace kvatmake
@@ -28,13 +27,15 @@ static void C3Click(TForm2& document)
     QGuiApplication::clipboard()->setImage(In24Bits(*document.Amn.Selected().nBmp).View().copy());
 }
 
-// An indexed picture keeps its colours for what is pasted next; the lightest becomes white.
+// An indexed picture keeps its colours for what is pasted next: white takes a free entry, else the lightest.
 static TBitmap Whitened(const TBitmap& picture)
 {
     TBitmap white(picture.Width(), picture.Height(), picture.Bits());
     if (picture.Bits() == 8) {
         TPalette palette = picture.Palette();
-        const uint8_t entry = NearestEntry(palette, 256, clWhite);
+        const auto used = UsedEntries(picture);
+        const auto free = std::ranges::find(used, false);
+        const uint8_t entry = free != used.end() ? free - used.begin() : NearestEntry(palette, 256, clWhite);
         palette[entry] = clWhite;
         white.SetPalette(palette);
         white.Fill(entry);
@@ -98,7 +99,8 @@ static TCommands::TFunction Paste(TPaste paste, TPasteSize size)
     return OnDocument([=](TForm2& document) {
         if (auto picture = ClipboardPicture())
             ChangeAnimation(document, [&](TAnimation& amn) {
-                paste(amn, size == CanvasSize ? Resampled(*picture, amn.Size(), MachineThreads()) : std::move(*picture));
+                paste(amn, size == CanvasSize ? Resampled(*picture, amn.Size(), MachineThreads())
+                                              : std::move(*picture));
             });
     });
 }
@@ -152,11 +154,14 @@ public:
         : TDialog(parent, "删除多个帧"), maxframecnt(amn.FrameCnt()),
           RadioButton1(Radio(this, "RadioButton1", "连续的帧: 从第:", true)),
           SpinEdit1(Spin(this, "SpinEdit1", 1, maxframecnt, 1)),
-          SpinEdit2(Spin(this, "SpinEdit2", 1, maxframecnt, amn.Selid > 0 ? amn.Selid : std::min(maxframecnt - 1, 2))),
-          RadioButton2(Radio(this, "RadioButton2", "每隔:")), SpinEdit3(Spin(this, "SpinEdit3", 1, maxframecnt, 1))
+          SpinEdit2(Spin(this, "SpinEdit2", 1, maxframecnt,
+                         amn.Selid > 0 ? amn.Selid : std::min(maxframecnt - 1, 2))),
+          RadioButton2(Radio(this, "RadioButton2", "每隔:")),
+          SpinEdit3(Spin(this, "SpinEdit3", 1, maxframecnt, 1))
     {
         setObjectName("TFormDelMulFrame");
-        Body->addLayout(Sentence({RadioButton1, SpinEdit1, new QLabel("到第:"), SpinEdit2, new QLabel("帧")}));
+        Body->addLayout(
+            Sentence({RadioButton1, SpinEdit1, new QLabel("到第:"), SpinEdit2, new QLabel("帧")}));
         Body->addLayout(Sentence({RadioButton2, SpinEdit3, new QLabel("帧，删除一个帧")}));
         FocusOn(*SpinEdit1);
     }

@@ -102,8 +102,9 @@ private:
 
     void Button1Click()
     {
-        TFileDialog Opd(this, "打开",
-                        {{"所有支持的格式", {"gif", "jpg", "jpeg", "bmp", "ico", "emf", "wmf", "png", "tif", "tiff"}}});
+        TFileDialog Opd(
+            this, "打开",
+            {{"所有支持的格式", {"gif", "jpg", "jpeg", "bmp", "ico", "emf", "wmf", "png", "tif", "tiff"}}});
         Opd.setFileMode(QFileDialog::ExistingFiles);
         if (ShowDialog(Opd) != QDialog::Accepted)
             return;
@@ -142,10 +143,13 @@ private:
     {
         const bool first = amn.Frames.empty();
         const TSize size = SizeOf(picture), canvas = Canvas();
-        if ((first ? size != canvas : Exceeds(size, canvas)) && (CheckBox1->isChecked() || CheckBox2->isChecked()))
-            picture = Resampled(picture, CheckBox1->isChecked() ? Fitted(size, canvas) : canvas, MachineThreads());
+        if ((first ? size != canvas : Exceeds(size, canvas)) &&
+            (CheckBox1->isChecked() || CheckBox2->isChecked()))
+            picture =
+                Resampled(picture, CheckBox1->isChecked() ? Fitted(size, canvas) : canvas, MachineThreads());
         TAmnrcd& frame = amn.AddBmp(std::move(picture), delay, Ck1->isChecked());
-        frame.MoveTo(Placed(ComboBox1->currentIndex() % PlacementNames().size(), SizeOf(*frame.nBmp), canvas));
+        frame.MoveTo(
+            Placed(ComboBox1->currentIndex() % PlacementNames().size(), SizeOf(*frame.nBmp), canvas));
         frame.nKSFS |= first;
     }
 

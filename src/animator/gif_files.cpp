@@ -24,9 +24,7 @@ static std::optional<TPoint> FindEntry(const TBitmap& image, int entry)
 // A frame is transparent by colour, so no visible pixel may have the colour of the transparent entry.
 static void MakeUnique(TBitmap& image, int entry)
 {
-    std::array<bool, 256> used{};
-    for (int y = 0; y < image.Height(); ++y)
-        std::for_each_n(image.Row(y), image.Width(), [&](uint8_t i) { used[i] = true; });
+    const auto used = UsedEntries(image);
     TPalette palette = image.Palette();
     std::vector<TColor> visible;
     for (int i = 0; i < 256; ++i)

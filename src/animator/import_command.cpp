@@ -36,7 +36,8 @@ public:
 private:
     QRadioButton* const RadioButton1 =
         Radio(this, "RadioButton1", "将图片等比例缩放到动画画面范围内（可维持图片内容不变形）", true);
-    QRadioButton* const RadioButton2 = Radio(this, "RadioButton2", "将图片拉伸铺满动画画面（图片内容可能会变形）");
+    QRadioButton* const RadioButton2 =
+        Radio(this, "RadioButton2", "将图片拉伸铺满动画画面（图片内容可能会变形）");
     QRadioButton* const RadioButton3 = Radio(this, "RadioButton3", "保持原图片大小，将其放到动画画面的:");
     QComboBox* const ComboBox1 = List(this, "ComboBox1", PlacementNames());
 };
@@ -64,8 +65,9 @@ static void ImportPicture(TForm2& document, const QString& path)
 // File > Import an animation or a picture
 static void F4Click(TForm2& document)
 {
-    const QString path = ChooseFile(
-        &document.Main, "打开", {{"所有支持的格式", {"bmp", "jpg", "jpeg", "gif", "wmf", "emf", "png", "tif", "tiff"}}});
+    const QString path =
+        ChooseFile(&document.Main, "打开",
+                   {{"所有支持的格式", {"bmp", "jpg", "jpeg", "gif", "wmf", "emf", "png", "tif", "tiff"}}});
     if (ExtensionOf(path) == "gif")
         ChangeAnimation(document, [&](TAnimation& amn) { AddGifFrames(amn, GifOrError(path)); },
                         {.Status = "正在载入动画..."});

@@ -65,6 +65,14 @@ TPoint FindCor(const TBitmap& bmp, TColor color)
     return {-1, -1};
 }
 
+std::array<bool, 256> UsedEntries(const TBitmap& bmp)
+{
+    std::array<bool, 256> used{};
+    for (int y = 0; y < bmp.Height(); ++y)
+        std::for_each_n(bmp.Row(y), bmp.Width(), [&](uint8_t entry) { used[entry] = true; });
+    return used;
+}
+
 void CopyBmpExceptColor(const TBitmap& src, TBitmap& dst, TColor key, int left, int top)
 {
     if (src.Bits() != 24)

@@ -30,6 +30,8 @@ std::optional<TBitmap> LoadPictureFile(const QString& path);
 bool GetKSFS(const TBitmap& src);
 // The first pixel of the colour, row by row; (-1, -1) for none.
 TPoint FindCor(const TBitmap& bmp, TColor color);
+// Which palette entries the pixels of an 8-bit picture have.
+std::array<bool, 256> UsedEntries(const TBitmap& bmp);
 // The target has 24 bits.
 void CopyBmpExceptColor(const TBitmap& src, TBitmap& dst, TColor key, int left, int top);
 

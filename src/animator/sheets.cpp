@@ -46,7 +46,8 @@ TSheetInfo GetActImageInfo(const QString& filename)
     QString text = filename.section('_', 1);
     text = text.left(text.lastIndexOf('.'));
     const QString rest = text.section('x', 1, -1, QString::SectionCaseInsensitiveSeps);
-    return {LeadingNumber(text), LeadingNumber(rest), rest.contains('_') ? LeadingNumber(rest.section('_', 1)) : 200};
+    return {LeadingNumber(text), LeadingNumber(rest),
+            rest.contains('_') ? LeadingNumber(rest.section('_', 1)) : 200};
 }
 
 namespace
@@ -77,7 +78,8 @@ struct TForm23 : TDialog
         Edit1 = DelayEdit(this, NumberText((name.tmpspeed != 0 ? name.tmpspeed : 100) / 1000.0));
         auto* grid = new QGridLayout;
         grid->addWidget(Text(this, "Label1", "每帧尺寸:"), 0, 0);
-        grid->addLayout(Sentence({SpinEdit1, Text(this, "Label2", "X"), SpinEdit2, Text(this, "Label3", "像素")}), 0, 1);
+        grid->addLayout(
+            Sentence({SpinEdit1, Text(this, "Label2", "X"), SpinEdit2, Text(this, "Label3", "像素")}), 0, 1);
         grid->addWidget(Text(this, "Label4", "每帧显示时间:"), 1, 0);
         grid->addLayout(Sentence({Edit1, Text(this, "Label5", "秒")}), 1, 1);
         Body->addLayout(grid);

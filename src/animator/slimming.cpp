@@ -9,13 +9,13 @@
 namespace kvatmake
 {
 // In the order in which they are tried.
-constexpr TColor KeyColors[] = {
-    ColorOf(0, 0, 0),       ColorOf(255, 255, 255), ColorOf(255, 0, 0),   ColorOf(0, 255, 0),
-    ColorOf(0, 0, 255),     ColorOf(255, 255, 0),   ColorOf(255, 0, 255), ColorOf(0, 255, 255),
-    ColorOf(128, 128, 128), ColorOf(128, 128, 0),   ColorOf(128, 0, 128), ColorOf(0, 128, 128),
-    ColorOf(192, 0, 0),     ColorOf(0, 192, 0),     ColorOf(0, 0, 192),   ColorOf(192, 192, 0),
-    ColorOf(192, 0, 192),   ColorOf(0, 192, 192),   ColorOf(192, 192, 192), ColorOf(192, 128, 128),
-    ColorOf(128, 0, 192)};
+constexpr TColor KeyColors[] = {ColorOf(0, 0, 0),       ColorOf(255, 255, 255), ColorOf(255, 0, 0),
+                                ColorOf(0, 255, 0),     ColorOf(0, 0, 255),     ColorOf(255, 255, 0),
+                                ColorOf(255, 0, 255),   ColorOf(0, 255, 255),   ColorOf(128, 128, 128),
+                                ColorOf(128, 128, 0),   ColorOf(128, 0, 128),   ColorOf(0, 128, 128),
+                                ColorOf(192, 0, 0),     ColorOf(0, 192, 0),     ColorOf(0, 0, 192),
+                                ColorOf(192, 192, 0),   ColorOf(192, 0, 192),   ColorOf(0, 192, 192),
+                                ColorOf(192, 192, 192), ColorOf(192, 128, 128), ColorOf(128, 0, 192)};
 
 // The bounds of the pixels in which two 24-bit pictures of one size differ.
 static TRect GetDiffRect(const TBitmap& A, const TBitmap& B)

@@ -34,7 +34,8 @@ static QStringList Played(const TGIFImage& gif)
     const QTemporaryDir folder;
     ReplaceFile(folder.filePath("a.gif"), WriteGif(gif));
     QStringList screens;
-    ReadPictures(folder.filePath("a.gif"), 100, [&](const TBitmap& screen) { screens << Fingerprint(screen); });
+    ReadPictures(folder.filePath("a.gif"), 100,
+                 [&](const TBitmap& screen) { screens << Fingerprint(screen); });
     return screens;
 }
 
@@ -54,7 +55,8 @@ TEST(Animation, PlacesInNineWays)
     std::vector<TPoint> places;
     for (int i = 0; i < 9; ++i)
         places.push_back(Placed(i, {15, 4}, {10, 11}));
-    EXPECT_EQ(places, (std::vector<TPoint>{{-2, 3}, {0, 0}, {0, 3}, {0, 7}, {-2, 7}, {-5, 7}, {-5, 3}, {-5, 0}, {-2, 0}}));
+    EXPECT_EQ(places, (std::vector<TPoint>{
+                          {-2, 3}, {0, 0}, {0, 3}, {0, 7}, {-2, 7}, {-5, 7}, {-5, 3}, {-5, 0}, {-2, 0}}));
 }
 
 TEST(Animation, ResizingKeepsTheKeyColorOrMakesTheFrameOpaque)
@@ -75,10 +77,14 @@ TEST(Animation, ComposesAfreshWhenAnEarlierFrameHasChanged)
     TAnimation amn = Numbered(1);
     for (int i = 0; i < 3; ++i)
         amn.AddBmp(Marked(Filled(4, 4, 9), {1, i}, 20 + i), 1, true).nDisposal = dmNone;
-    const std::function<void()> changes[] = {
-        [&] { amn.Frames[1].nLeft = 7; },          [&] { amn.Frames[1].nBackColor = {1, 0}; },
-        [&] { amn.Frames[2].nTransparent = false; }, [&] { amn.Frames[0].nBmp = Filled(5, 5, 77); },
-        [&] { amn.AWidth = 50; },                  [&] { amn.Frames[1].nDisposal = dmPrevious; }};
+    const std::function<void()> changes[] = {[&] { amn.Frames[1].nLeft = 7; },
+                                             [&] {
+                                                 amn.Frames[1].nBackColor = {1, 0};
+                                             },
+                                             [&] { amn.Frames[2].nTransparent = false; },
+                                             [&] { amn.Frames[0].nBmp = Filled(5, 5, 77); },
+                                             [&] { amn.AWidth = 50; },
+                                             [&] { amn.Frames[1].nDisposal = dmPrevious; }};
     for (const auto& change : changes) {
         const QString before = Fingerprint(GetDHBitmap(amn, 3));
         change();
@@ -126,7 +132,8 @@ TEST(GifFiles, OpenedAndSavedPlaysAsBefore)
     twins[7] = twins[6] ^ 0x010000;
     TGIFImage gif{.Width = 20, .Height = 20, .Frames = {{.Image = image, .Disposal = 1}}};
     image.SetPalette(twins);
-    gif.Frames.push_back({.Image = image, .Left = 3, .Top = 2, .Delay = 7, .Disposal = 3, .TransparentIndex = 5});
+    gif.Frames.push_back(
+        {.Image = image, .Left = 3, .Top = 2, .Delay = 7, .Disposal = 3, .TransparentIndex = 5});
     image.Fill(0);
     gif.Frames.push_back({.Image = image, .Left = 4, .Disposal = 2, .TransparentIndex = 9});
     gif.Frames.push_back({.Image = image, .Top = 4, .TransparentIndex = 0});
@@ -164,7 +171,8 @@ TEST(GifFiles, OnlyTheKeyColorIsTransparentWithEveryPalette)
 {
     for (const TPaletteKind kind : {palSystem, palGrey, palOptimized})
         for (const bool dither : {false, true}) {
-            TAnimation amn = AnimationOf(Marked(Marked(PictureOf("N(40,40,1)").colors, {0, 0}, 0x808080), {1, 0}, 0x818080));
+            TAnimation amn = AnimationOf(
+                Marked(Marked(PictureOf("N(40,40,1)").colors, {0, 0}, 0x808080), {1, 0}, 0x818080));
             amn.Selected().nTransparent = true;
             amn.Selected().nPal = kind;
             amn.Selected().nKSFS = dither;

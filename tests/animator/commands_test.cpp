@@ -100,11 +100,26 @@ TEST_F(Commands, ChangeTheFramesAndAreUndone)
         {"N51Click", {10, 20, 30}, 1},
         {"N79Click", {20, 30}, 0, canvas, 2, {Ok()}},
         {"S2Click", {10, 20, 30}, 1, {0, 0, 20, 15}, 2, {With({{"SpinEdit1", 20}})}},
-        {"N50Click", {10, 20, 30}, 1, {5, 0, 45, 30}, 2, {With({{"SpinEdit1", 50}, {"SpinEdit2", 31}, {"ComboBox1", 0}})}},
+        {"N50Click",
+         {10, 20, 30},
+         1,
+         {5, 0, 45, 30},
+         2,
+         {With({{"SpinEdit1", 50}, {"SpinEdit2", 31}, {"ComboBox1", 0}})}},
         {"F4Click", {10, 20, 20, 30}, 2, {0, 0, 40, 9}, 9, {Choose(Picture(40, 9))}},
         {"F4Click", {10, 20, 20, 30}, 2, {0, 5, 40, 25}, 9, {Choose(Picture(60, 30)), Ok()}},
-        {"F4Click", {10, 20, 20, 30}, 2, canvas, 9, {Choose(Picture(10, 40)), With({{"RadioButton2", true}})}},
-        {"F4Click", {10, 20, 20, 30}, 2, {-20, 0, 40, 30}, 9, {Choose(Picture(60, 30)), With({{"RadioButton3", true}, {"ComboBox1", 5}})}},
+        {"F4Click",
+         {10, 20, 20, 30},
+         2,
+         canvas,
+         9,
+         {Choose(Picture(10, 40)), With({{"RadioButton2", true}})}},
+        {"F4Click",
+         {10, 20, 20, 30},
+         2,
+         {-20, 0, 40, 30},
+         9,
+         {Choose(Picture(60, 30)), With({{"RadioButton3", true}, {"ComboBox1", 5}})}},
         {"F4Click", {10, 20, 10, 77, 30}, 3, {3, 4, 8, 6}, 2, {Choose(Gif())}},
     };
     for (const TCase& c : cases) {
@@ -135,8 +150,9 @@ TEST_F(Commands, ThatAreRefusedLeaveNoTrace)
         ReplaceFile(Path(name), "GIF");
         Click("F4Click", {Choose(Path(name))});
     }
-    EXPECT_THAT(messages, ElementsAre("确实要删除当前帧吗？", "动画只有一帧，不能删除唯一的一帧。", "不能删除所有的帧。",
-                                      "载入图片出错！", "载入动画失败！\n" + Path("bad.gif")));
+    EXPECT_THAT(messages,
+                ElementsAre("确实要删除当前帧吗？", "动画只有一帧，不能删除唯一的一帧。",
+                            "不能删除所有的帧。", "载入图片出错！", "载入动画失败！\n" + Path("bad.gif")));
     EXPECT_FALSE(document.docchanged || document.UnDoHistory());
 }
 
@@ -164,7 +180,9 @@ TEST_F(Commands, PropertiesChangeWithoutSnapshot)
 {
     TForm2& document = Open(Numbered(3));
     Click("N49Click", {With({{"SpinEdit2", 2}, {"CheckBox1", true}, {"Edit1", "0.125"}, {"Ck2", true}})});
-    Click("N49Click", {With({{"SpinEdit3", 1}, {"CheckBox1", true}, {"Edit1", ".."}, {"CheckBox2", true}, {"Ck2", true}})});
+    Click(
+        "N49Click",
+        {With({{"SpinEdit3", 1}, {"CheckBox1", true}, {"Edit1", ".."}, {"CheckBox2", true}, {"Ck2", true}})});
     Click("A4Click", {With({{"Rb2", true}, {"SpinEdit1", 3}})});
     Click("A4Click", {Ok()});
     EXPECT_THAT(DelaysOf(Amn()), ElementsAre(10, 12, 12));
@@ -206,10 +224,11 @@ TEST_F(Commands, ExportedSheetIsImportedAsTheSamePictures)
 
 TEST_F(Commands, PicturesAreFittedAndAligned)
 {
-    Click("PicturesToAnimationClick", {Listing({Picture(40, 40), Picture(1600, 1200), Picture(20, 10), Gif()}, With({{"Edit1", "0.25"}}))});
+    Click("PicturesToAnimationClick", {Listing({Picture(40, 40), Picture(1600, 1200), Picture(20, 10), Gif()},
+                                               With({{"Edit1", "0.25"}}))});
     EXPECT_EQ(Amn().Size(), TSize(800, 600));
-    EXPECT_THAT(Boxes(), ElementsAre(TRect(100, 0, 700, 600), TRect(0, 0, 800, 600), TRect(390, 295, 410, 305),
-                                     TRect(0, 0, 8, 6), TRect(3, 4, 8, 6)));
+    EXPECT_THAT(Boxes(), ElementsAre(TRect(100, 0, 700, 600), TRect(0, 0, 800, 600),
+                                     TRect(390, 295, 410, 305), TRect(0, 0, 8, 6), TRect(3, 4, 8, 6)));
     EXPECT_THAT(DelaysOf(Amn()), ElementsAre(25, 25, 25, 10, 77));
 
     const TUser lose = [&](QDialog& dialog) {

@@ -54,14 +54,21 @@ TAnimation Described(const QString& input)
 
 QString Description(const TAnimation& amn, const QString& more)
 {
-    QString text = QString::asprintf("canvas=%dx%d FrameCnt=%d FrameLoopCnt=%d Selid=%d", amn.AWidth, amn.AHeight,
-                                     amn.FrameCnt(), amn.FrameLoopCnt, amn.Selid) + more;
+    QString text = QString::asprintf("canvas=%dx%d FrameCnt=%d FrameLoopCnt=%d Selid=%d", amn.AWidth,
+                                     amn.AHeight, amn.FrameCnt(), amn.FrameLoopCnt, amn.Selid) +
+                   more;
     for (const TAmnrcd& f : amn.Frames) {
-        text += QString("| pos=%1,%2 data=%3 ").arg(f.nLeft).arg(f.nTop).arg(Fingerprint(In24Bits(*f.nBmp))).prepend(' ') +
-                QString::asprintf("nStop=%d nDisposal=%d nPal=%d nBackColor=%d,%d nTransparent=%d nKSFS=%d", f.nStop,
-                                  f.nDisposal, f.nPal, f.nBackColor.x, f.nBackColor.y, f.nTransparent, f.nKSFS);
+        text += QString("| pos=%1,%2 data=%3 ")
+                    .arg(f.nLeft)
+                    .arg(f.nTop)
+                    .arg(Fingerprint(In24Bits(*f.nBmp)))
+                    .prepend(' ') +
+                QString::asprintf("nStop=%d nDisposal=%d nPal=%d nBackColor=%d,%d nTransparent=%d nKSFS=%d",
+                                  f.nStop, f.nDisposal, f.nPal, f.nBackColor.x, f.nBackColor.y,
+                                  f.nTransparent, f.nKSFS);
     }
-    return text.remove(QRegularExpression(" (nStop=50|nDisposal=2|nPal=2|nBackColor=0,0|nTransparent=0|nKSFS=0)\\b"));
+    return text.remove(
+        QRegularExpression(" (nStop=50|nDisposal=2|nPal=2|nBackColor=0,0|nTransparent=0|nKSFS=0)\\b"));
 }
 
 QString Truth(bool value)
@@ -79,7 +86,8 @@ protected:
         const auto rows = ClaimRows("animator.tsv", [&](const QString& name) { return name == operation; });
         EXPECT_FALSE(rows.empty());
         for (const TTableRow& row : rows)
-            EXPECT_EQ(run(row.Arguments.section('=', 1), Described(row.Input)).toStdString(), row.Expect.toStdString())
+            EXPECT_EQ(run(row.Arguments.section('=', 1), Described(row.Input)).toStdString(),
+                      row.Expect.toStdString())
                 << row.Case.toStdString();
     }
 
@@ -97,10 +105,12 @@ protected:
 
 TEST_F(KnownResults, Snapshots)
 {
-    Check("SaveProject", [&](const QString&, const TAnimation& amn) { return "result=true file=" + Saved(amn); });
+    Check("SaveProject",
+          [&](const QString&, const TAnimation& amn) { return "result=true file=" + Saved(amn); });
     Check("LoadProject", [&](const QString& name, TAnimation amn) {
         const bool loaded = LoadProject(amn, TestData("animator/" + name));
-        return QString("result=" + Truth(loaded) + ' ' + Description(amn, loaded ? " saved=" + Saved(amn) : QString()));
+        return QString("result=" + Truth(loaded) + ' ' +
+                       Description(amn, loaded ? " saved=" + Saved(amn) : QString()));
     });
 }
 
