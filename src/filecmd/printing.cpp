@@ -4,6 +4,7 @@
 #include "platform/numbers.h"
 #include "raster/resample.h"
 
+#include <QFile>
 #include <QPainter>
 #include <QPrinter>
 
@@ -36,6 +37,13 @@ TBitmap PrintedPart(const TBitmap& bmp, const TRect& place, TSize page, int Meth
     return part;
 }
 
+// Qt does not notice a full disk.
+static bool IsWholePdf(const QString& path)
+{
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.size() > 16 && file.seek(file.size() - 16) && file.read(16).contains("%%EOF");
+}
+
 bool PrintScaledBitmap(const TBitmap& bmp, int XDest, int YDest, int Method, int Numerator, int Denominator)
 {
     QPrinter& printer = Printer();
@@ -63,6 +71,6 @@ bool PrintScaledBitmap(const TBitmap& bmp, int XDest, int YDest, int Method, int
         }
         painter.drawImage(std::max(0, XDest), std::max(0, YDest), image);
     }
-    return painter.end() && printer.printerState() != QPrinter::Error;
+    return painter.end() && printer.printerState() != QPrinter::Error && (printer.outputFileName().isEmpty() || IsWholePdf(printer.outputFileName()));
 }
 }

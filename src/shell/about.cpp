@@ -22,6 +22,7 @@ constexpr Qt::KeyboardModifiers CodeKeys = Qt::ControlModifier | Qt::AltModifier
 static QLayout* MakerLines(QWidget* window)
 {
     auto* lines = new QFormLayout;
+    lines->setSpacing(6);
     const auto AddLink = [&](const char* caption, const char* name, const QString& text, auto open) {
         if (text.isEmpty())
             return;

@@ -97,7 +97,7 @@ QPointer<TBalloon> balloon;
 void ShowBalloonTip(QWidget* target, const QString& title, const QString& text, int dx, int dy)
 {
     CloseBalloonTip();
-    if (ToolTipHidden || !target->isVisible())
+    if (ToolTipHidden || !target->isVisible() || target->window()->isMinimized())
         return;
     balloon = new TBalloon(target->window(), title, text);
     balloon->PointAt(target->mapToGlobal(target->rect().center()) + QPoint(dx, dy),

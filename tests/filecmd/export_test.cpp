@@ -137,9 +137,11 @@ TEST_F(Export, PrintsAtThePlaceAndSizeOfThePageSetup)
     const QRect half(place.topLeft(), QSize(50, 50));
     EXPECT_THAT(InkOf(pdf), ElementsAre(IsAbout(half), IsAbout(half)));
 
-    Printer().setOutputFileName(folder.filePath("missing/out.pdf"));
-    ExpectMessage("打印失败！");
-    main.RunItem("P1");
+    for (const QString& path : {folder.filePath("missing/out.pdf"), QString("/dev/full")}) {
+        Printer().setOutputFileName(path);
+        ExpectMessage("打印失败！");
+        main.RunItem("P1");
+    }
 }
 
 TEST_F(Export, PhotoPrintIsCutAtTheFrameAlsoAfterACancelledSave)

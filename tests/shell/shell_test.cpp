@@ -449,6 +449,29 @@ TEST(Start, HandsFilesToOneEditor)
     }
 }
 
+TEST(Start, ObeysAnotherProcess)
+{
+    QImage picture(8, 6, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    const QString frame = GetTempDir() + "IMG_EDIT.bmpt";
+    ASSERT_TRUE(picture.save(frame, "BMP"));
+    QProcess editor;
+    editor.start(ProgramPath() + "kvimage", QStringList());
+    ASSERT_TRUE(QTest::qWaitFor([] { return !LinkedWindows().empty(); }, 60000));
+    const TLinkedWindow window = LinkedWindows()[0];
+    EXPECT_TRUE(ExecuteMacro(window, "[openfile][" + frame + "]"));
+    EXPECT_EQ(SendCustomMessage(window, 101, 4), 100);
+    const QString copy = ReadMailbox(window);
+    EXPECT_EQ(QImage(copy).size(), picture.size());
+    QFile::remove(frame);
+    EXPECT_EQ(SendCustomMessage(window, 100, 200), 100);
+    EXPECT_EQ(QImage(frame, "BMP").pixel(0, 0), picture.pixel(0, 0));
+    EXPECT_TRUE(ExecuteMacro(window, "Exit"));
+    EXPECT_TRUE(editor.waitForFinished());
+    EXPECT_EQ(editor.exitStatus(), QProcess::NormalExit);
+    EXPECT_FALSE(QFile::exists(copy));
+}
+
 TEST(Start, RegistersFileTypesForTheUser)
 {
     const QString config = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation);
