@@ -179,7 +179,10 @@ private:
             return;
         latest = std::move(picture);
         Image1->setPixmap(QPixmap::fromImage(latest.View().scaled(Image1->size(), Qt::KeepAspectRatio)));
-        Ok->setEnabled(true);
+        if (!Ok->isEnabled()) {
+            Ok->setEnabled(true);
+            Ok->setFocus();
+        }
     } catch (const std::runtime_error&) {
         timer.stop();
         Ok->setEnabled(false);

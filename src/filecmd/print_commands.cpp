@@ -241,6 +241,17 @@ void T2Click(TForm1& main)
         document->setProperty("PageSetup", QVariant::fromValue(dialog.Setup()));
 }
 
+bool ChoosePrinter(TForm2& document)
+{
+    Printer().setDocName(QFileInfo(document.windowTitle()).fileName());
+    Printer().setPrintRange(QPrinter::AllPages);
+    Printer().setCopyCount(1);
+    QPrintDialog Pdl(&Printer(), &document.Main);
+    Pdl.setOption(QPrintDialog::PrintPageRange, false);
+    Pdl.setOption(QPrintDialog::PrintSelection, document.qzImg->SelRgn.nSeled);
+    return ShowDialog(Pdl) == QDialog::Accepted;
+}
+
 bool Print(TForm2& document)
 {
     const TWorking working(document.Main, "正在打印图像...");
@@ -265,13 +276,7 @@ void P1Click(TForm1& main)
         ShowMessage(&main, "您还没有针对当前图像进行过页面设置，为了获取更高的打印质量，请先进行页面设置。");
         T2Click(main);
     }
-    Printer().setDocName(QFileInfo(document->windowTitle()).fileName());
-    Printer().setPrintRange(QPrinter::AllPages);
-    Printer().setCopyCount(1);
-    QPrintDialog Pdl(&Printer(), &main);
-    Pdl.setOption(QPrintDialog::PrintPageRange, false);
-    Pdl.setOption(QPrintDialog::PrintSelection, document->qzImg->SelRgn.nSeled);
-    if (ShowDialog(Pdl) == QDialog::Accepted && !Print(*document))
+    if (ChoosePrinter(*document) && !Print(*document))
         ShowMessage(&main, "打印失败！", QMessageBox::Critical);
 }
 

@@ -10,13 +10,24 @@
 
 namespace kvimage
 {
+static QPrinter* current = nullptr; // the last one is never deleted: the application object goes first
+
 QPrinter& Printer()
 {
-    // Never deleted: it must not outlive the application object in a destructor.
-    static QPrinter& printer = *new QPrinter(QPrinter::HighResolution);
-    if (printer.resolution() != PrinterDPI) // choosing a printer brings its own
-        printer.setResolution(PrinterDPI);
-    return printer;
+    if (!current)
+        current = new QPrinter(QPrinter::HighResolution);
+    if (current->resolution() != PrinterDPI) // choosing a printer brings its own
+        current->setResolution(PrinterDPI);
+    return *current;
+}
+
+// After a failed write a QPrinter writes nothing ever again.
+static void RenewPrinter()
+{
+    const std::unique_ptr<QPrinter> old(std::exchange(current, nullptr));
+    Printer().setPrinterName(old->printerName());
+    Printer().setOutputFileName(old->outputFileName());
+    Printer().setPageLayout(old->pageLayout());
 }
 
 TBitmap PrintedPart(const TBitmap& bmp, const TRect& place, TSize page, int Method)
@@ -41,36 +52,46 @@ TBitmap PrintedPart(const TBitmap& bmp, const TRect& place, TSize page, int Meth
 static bool IsWholePdf(const QString& path)
 {
     QFile file(path);
-    return file.open(QIODevice::ReadOnly) && file.size() > 16 && file.seek(file.size() - 16) && file.read(16).contains("%%EOF");
+    return file.open(QIODevice::ReadOnly) && file.size() > 16 && file.seek(file.size() - 16) &&
+           file.read(16).contains("%%EOF");
 }
 
-bool PrintScaledBitmap(const TBitmap& bmp, int XDest, int YDest, int Method, int Numerator, int Denominator)
+static bool PrintPages(QPrinter& printer, const QImage& image, QPoint corner, bool lossless)
 {
-    QPrinter& printer = Printer();
-    const auto scaled = [&](int length) {
-        return HalfUp(double(length) * (Numerator == 0 ? PrinterDPI : Numerator) / Denominator);
-    };
-    const TRect place = TRect{0, 0, scaled(bmp.Width()), scaled(bmp.Height())}.Moved(XDest, YDest);
-    const QSize page = printer.pageLayout().paintRectPixels(PrinterDPI).size();
-    TBitmap part;
-    try {
-        part = PrintedPart(bmp, place, {page.width(), page.height()}, Method);
-    } catch (const std::bad_alloc&) {
-        return false;
-    }
     QPainter painter;
-    if (place.Empty() || !painter.begin(&printer))
+    if (!painter.begin(&printer))
         return false;
-    painter.setRenderHint(QPainter::LosslessImageRendering, Method == 0); // keeps hard edges clean
-    const QImage image = part.View(); // one image for all pages, so that a PDF file holds it once
+    painter.setRenderHint(QPainter::LosslessImageRendering, lossless);
     const int pages = printer.supportsMultipleCopies() ? 1 : printer.copyCount();
     for (int i = 0; i < pages; ++i) {
         if (i > 0 && !printer.newPage()) {
             printer.abort();
             return false;
         }
-        painter.drawImage(std::max(0, XDest), std::max(0, YDest), image);
+        painter.drawImage(corner, image);
     }
-    return painter.end() && printer.printerState() != QPrinter::Error && (printer.outputFileName().isEmpty() || IsWholePdf(printer.outputFileName()));
+    return painter.end() && printer.printerState() != QPrinter::Error &&
+           (printer.outputFileName().isEmpty() || IsWholePdf(printer.outputFileName()));
+}
+
+bool PrintScaledBitmap(const TBitmap& bmp, int XDest, int YDest, int Method, int Numerator, int Denominator)
+{
+    const auto scaled = [&](int length) {
+        return HalfUp(double(length) * (Numerator == 0 ? PrinterDPI : Numerator) / Denominator);
+    };
+    const TRect place = TRect{0, 0, scaled(bmp.Width()), scaled(bmp.Height())}.Moved(XDest, YDest);
+    const QSize page = Printer().pageLayout().paintRectPixels(PrinterDPI).size();
+    bool printed = false;
+    try {
+        const TBitmap part = PrintedPart(bmp, place, {page.width(), page.height()}, Method);
+        const bool hardedges = Method == 0; // a JPEG inside the job would blur them
+        printed = !place.Empty() &&
+                  PrintPages(Printer(), part.View(), {std::max(0, XDest), std::max(0, YDest)}, hardedges);
+    } catch (const std::bad_alloc&) {
+        Printer().abort();
+    }
+    if (!printed)
+        RenewPrinter();
+    return printed;
 }
 }

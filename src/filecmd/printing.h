@@ -9,7 +9,7 @@ namespace kvimage
 {
 constexpr int PrinterDPI = 600; // every printer is driven at it
 
-// The one printer, whose paper and margins last for the run.
+// The one printer, whose paper and margins last for the run. A failed job replaces the object.
 QPrinter& Printer();
 
 // What lies on a page of this size of a 24-bit picture that is scaled into `place`. Method: 0 plain,

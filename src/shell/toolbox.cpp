@@ -3,6 +3,7 @@
 #include "docwindow/document_window.h"
 #include "docwindow/tool_codes.h"
 #include "shell/color_table.h"
+#include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
 #include "shell/tips.h"
@@ -142,7 +143,8 @@ TTools::TTools(TForm1& main) : TPaletteWindow(&main, "TTools", "工具箱", Qt::
     column->addWidget(MakeColors(body), 0, Qt::AlignHCenter);
     auto* phone = IconButton(body, "SpeedButton38", "获取手机中的图像或者将当前图像发送到手机", Icon("phone"),
                              {32, 32});
-    main.Attach(phone, "ToolButton5");
+    // Not attached: it also works while the options hide the tool bar's button.
+    connect(phone, &QAbstractButton::clicked, this, [&main] { RunHandler(main, *main.Item("ToolButton5")); });
     column->addWidget(phone, 0, Qt::AlignHCenter);
 
     // A low window cuts the toolbox off; the wheel brings the rest.

@@ -84,10 +84,14 @@ QVariant TStartPage::loadResource(int type, const QUrl& name)
         return QTextBrowser::loadResource(type, name);
     if (const QUrl url = shown.resolved(name); HostOf(url) == HostOf(shown))
         Get(url, [=, this](const QByteArray& content) {
+            if (content.isEmpty())
+                return;
             document()->addResource(type, name, content);
             document()->markContentsDirty(0, document()->characterCount());
         });
-    return QByteArray(""); // not null, or it is asked for at every repaint
+    QImage blank(1, 1, QImage::Format_ARGB32); // without a picture Qt would look for a local file
+    blank.fill(Qt::transparent);
+    return blank;
 }
 
 void TStartPage::doSetSource(const QUrl& name, QTextDocument::ResourceType)

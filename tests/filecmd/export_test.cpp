@@ -142,6 +142,10 @@ TEST_F(Export, PrintsAtThePlaceAndSizeOfThePageSetup)
         ExpectMessage("打印失败！");
         main.RunItem("P1");
     }
+    Printer().setOutputFileName(pdf);
+    main.RunItem("P1");
+    EXPECT_THAT(InkOf(pdf), ElementsAre(IsAbout(half), IsAbout(half)))
+        << "the printer works again, with its margins";
 }
 
 TEST_F(Export, PhotoPrintIsCutAtTheFrameAlsoAfterACancelledSave)
