@@ -21,3 +21,5 @@ void MakeBrushes(const QString& folder);
 void MakeShapes(const QString& folder);
 // Gradients to choose from.
 void MakeGradients(const QString& program);
+// Animations to lay over the frames of another.
+void MakeOverlays(const QString& folder);

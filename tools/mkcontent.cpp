@@ -17,12 +17,19 @@ struct TContent
 };
 
 constexpr TContent Contents[] = {
-    {"Design", MakePatterns},  {"", MakeNullStyle},
-    {"", MakeFileTypes},       {"", MakeImagePresets},
-    {"", MakeGradients},       {"", MakeCustomColors},
-    {"", MakeHelpTips},        {"Curve", MakeCurves},
-    {"Palette", MakePalettes}, {"LayerStyle", MakeLayerStyles},
-    {"PenStyle", MakeBrushes}, {"Shape", MakeShapes},
+    {"gifs", MakeOverlays},
+    {"Design", MakePatterns},
+    {"", MakeNullStyle},
+    {"", MakeFileTypes},
+    {"", MakeImagePresets},
+    {"", MakeGradients},
+    {"", MakeCustomColors},
+    {"", MakeHelpTips},
+    {"Curve", MakeCurves},
+    {"Palette", MakePalettes},
+    {"LayerStyle", MakeLayerStyles},
+    {"PenStyle", MakeBrushes},
+    {"Shape", MakeShapes},
 };
 }
 

@@ -221,12 +221,14 @@ try {
         return {};
     gif.Width = reader->SWidth;
     gif.Height = reader->SHeight;
-    if (gif.Frames.empty() || qint64(gif.Width) * gif.Height / 4096 > file.size())
+    if (gif.Frames.empty())
         return {};
     if (gif.Width == 0 || gif.Height == 0) {
         gif.Width = gif.Frames[0].Left + gif.Frames[0].Image.Width();
         gif.Height = gif.Frames[0].Top + gif.Frames[0].Image.Height();
     }
+    if (qint64(gif.Width) * gif.Height / 4096 > file.size())
+        return {};
     return gif;
 } catch (const std::bad_alloc&) {
     return {};
