@@ -2,6 +2,8 @@
 #include "adjust/frame.h"
 #include "raster/hsl.h"
 
+#include <mutex>
+
 namespace
 {
 // ---- Curves
@@ -163,24 +165,29 @@ bool SetLayerZFTWithSelrgn1(TqzImageVcl& img, int index, int rBv, int rHv, int r
 bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZFTRcd& zftrcd)
 {
     const TSelRgn& sel = img.SelRgn;
-    if (!sel.nSeled || bmp.Bits() != 24)
+    if (bmp.Bits() != 24)
         return GetBmpZft(bmp, id, zftrcd);
     const TqzLayer& layer = img.Layers[img.CurrID];
     const int dx = layer.lx - sel.Lx, dy = layer.ly - sel.Ly;
-    const TRect area = Intersection(bmp.Box(), sel.nRgn.Box().Moved(-dx, -dy));
+    const TRect area = sel.nSeled ? Intersection(bmp.Box(), sel.nRgn.Box().Moved(-dx, -dy)) : bmp.Box();
     zftrcd.AllCnt = 0;
     std::fill_n(zftrcd.Cnt.begin(), 256, 0);
-    for (int y = area.top; y < area.bottom; ++y) {
-        const uint8_t* const mask = sel.nRgn.Row(y + dy);
-        for (int x = area.left; x < area.right; ++x) {
-            if (mask[x + dx] == 0)
-                continue;
-            const TPixel p = bmp.Pixels(y)[x];
-            ++zftrcd.AllCnt;
-            if (id <= 3)
-                ++zftrcd.Cnt[id == 0 ? LumaOf(p) : id == 1 ? p.r : id == 2 ? p.g : p.b];
+    std::mutex adding;
+    RunBands(area.Height(), img.Threads(), [&](int first, int last) {
+        std::array<int32_t, 256> counts{};
+        for (int y = area.top + first; y < area.top + last; ++y) {
+            const TPixel* const row = bmp.Pixels(y);
+            const uint8_t* const mask = sel.nSeled ? sel.nRgn.Row(y + dy) : nullptr;
+            for (int x = area.left; x < area.right; ++x)
+                if (const TPixel p = row[x]; !mask || mask[x + dx] != 0)
+                    ++counts[id == 0 ? LumaOf(p) : id == 1 ? p.r : id == 2 ? p.g : p.b];
         }
-    }
+        const std::lock_guard lock(adding);
+        for (int level = 0; level < 256; ++level) {
+            zftrcd.AllCnt += counts[level];
+            zftrcd.Cnt[level] += id <= 3 ? counts[level] : 0;
+        }
+    });
     return true;
 }
 

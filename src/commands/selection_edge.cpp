@@ -161,22 +161,12 @@ TForm65::TForm65(QWidget* parent, bool mask, TSize size) : TDialog(parent, "设�
 
 TForm34::TForm34(QWidget* parent) : TDialog(parent, "旋转选区")
 {
-    TB = Track(this, "TB", -360, 360, 0);
-    TB->setTickInterval(10);
-    TB->setTickPosition(QSlider::TicksBelow);
-    TB->setMinimumWidth(300);
-    SpinEdit1 = Spin(this, "SpinEdit1", -360, 360, 0);
-    Body->addWidget(Row({Text(this, "Label1", "旋转角度:"), TB, SpinEdit1}));
+    TB = (new TRows(this, Body))->Slider("Label1", "旋转角度:", "TB", "SpinEdit1", {-360, 360});
     auto* hint = Text(this, "Label6",
                       "提示: 对选区的旋转操作只会改变选区的角度而不会改变选中的图像数据，如果您要旋转选"
                       "中的图像数据，请将选中的图像复制并粘贴为新的图层后再对图层进行旋转。");
     hint->setWordWrap(true);
     Body->addWidget(hint);
-    connect(TB, &TTrackBar::Changed, this, [this] { SpinEdit1->SetValue(TB->value()); });
-    connect(SpinEdit1, &TSpinEdit::Changed, this, [this] {
-        if (!SpinEdit1->Empty())
-            TB->setValue(SpinEdit1->Value());
-    });
 }
 
 TForm115::TForm115(QWidget* parent) : TDialog(parent, "放大或缩小选区")

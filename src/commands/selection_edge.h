@@ -3,6 +3,7 @@
 
 #include "model/document.h"
 #include "ui/dialog.h"
+#include "ui/slider_row.h"
 
 namespace kvimage
 {
@@ -55,11 +56,10 @@ class TForm34 : public TDialog
     Q_OBJECT
 public:
     explicit TForm34(QWidget* parent);
-    int Angle() const { return TB->value(); }
+    int Angle() const { return TB->Value(); }
 
 private:
-    TTrackBar* TB;
-    TSpinEdit* SpinEdit1;
+    TSliderRow* TB;
 };
 
 // 放大或缩小选区

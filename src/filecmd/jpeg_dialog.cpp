@@ -38,33 +38,25 @@ TForm11::TForm11(QWidget* parent, const TBitmap& picture, int dpi, int quality, 
     Image1 = Text(this, "Image1", {});
     Body->addWidget(Scrolling(Image1), 1);
 
-    Label1 = Text(this, "Label1", {});
-    TB = Track(this, "TB", 1, 100, quality);
-    TB->setTickInterval(5);
-    TB->setTickPosition(QSlider::TicksBelow);
-    SpinEdit1 = Spin(this, "SpinEdit1", 1, 100, quality);
+    TB = new TSliderRow(this, "Label1", {}, "TB", "SpinEdit1", {1, 100, quality});
+    Label1 = TB->Label;
     QLabel* const hint = Text(this, "Label2", "图像质量越高，文件体积越大。");
     hint->setStyleSheet("color: #c00000");
     CheckBox1 = Check(this, "CheckBox1", "生成边缘较清晰的高质量 JPEG 图像，但同时文件体积会增大", true);
     CheckBox2 = Check(this, "CheckBox2", "保存EXIF信息", exif);
     CheckBox2->setEnabled(exif);
     auto* row = new QHBoxLayout;
-    row->addWidget(TB, 1);
-    row->addWidget(SpinEdit1);
+    row->addWidget(TB->Track, 1);
+    row->addWidget(TB->Field);
     row->addWidget(hint);
     Body->addWidget(Label1);
     Body->addLayout(row);
     Body->addWidget(CheckBox1, 0, Qt::AlignLeft);
     Body->addWidget(CheckBox2, 0, Qt::AlignLeft);
 
-    connect(TB, &TTrackBar::Changed, this, [this] {
-        SpinEdit1->SetValue(TB->value());
+    connect(TB, &TSliderRow::Changed, this, [this] {
         DoChange();
         CloseBalloonTip();
-    });
-    connect(SpinEdit1, &TSpinEdit::Changed, this, [this] {
-        if (!SpinEdit1->Empty())
-            TB->setValue(SpinEdit1->Value());
     });
     connect(CheckBox1, &QCheckBox::toggled, this, [this] {
         DoChange();
@@ -77,7 +69,7 @@ TForm11::TForm11(QWidget* parent, const TBitmap& picture, int dpi, int quality, 
 
 TJpegOptions TForm11::Options() const
 {
-    return {.Quality = TB->value(), .Dpi = DPI, .Subsampling = !CheckBox1->isChecked()};
+    return {.Quality = TB->Value(), .Dpi = DPI, .Subsampling = !CheckBox1->isChecked()};
 }
 
 void TForm11::showEvent(QShowEvent* event)
@@ -107,7 +99,7 @@ void TForm11::DoChange()
 {
     // Of a large picture only the last position of the slider counts.
     constexpr qint64 Large = 480000;
-    if (TB->isSliderDown() && qint64(Img.Width()) * Img.Height() > Large)
+    if (TB->Track->isSliderDown() && qint64(Img.Width()) * Img.Height() > Large)
         return;
     QGuiApplication::setOverrideCursor(Qt::WaitCursor);
     const auto restore = qScopeGuard(QGuiApplication::restoreOverrideCursor);

@@ -2,6 +2,7 @@
 
 #include "codecs/jpeg.h"
 #include "ui/dialog.h"
+#include "ui/slider_row.h"
 
 namespace kvimage
 {
@@ -25,8 +26,7 @@ private:
 
     const TBitmap& Img;
     const int DPI;
-    TTrackBar* TB;
-    TSpinEdit* SpinEdit1;
+    TSliderRow* TB;
     QLabel *Label1, *Image1;
     QCheckBox *CheckBox1, *CheckBox2;
 };

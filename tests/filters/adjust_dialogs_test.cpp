@@ -29,17 +29,25 @@ TEST_F(FilterTest, DialogsPassTheirValuesAndPreviewWhatOkGives)
         bool (*expected)(TImage img, const TBitmap& source, bool selected);
     } cases[] = {
         {"N32Click", "TB=300", true,
-         [](TImage i, auto& s, bool on) { return (on ? SetLayerBHDWithSelRgn : SetLayerBHD1)(i, 0, s, 300); }},
+         [](TImage i, auto& s, bool on) {
+             return (on ? SetLayerBHDWithSelRgn : SetLayerBHD1)(i, 0, s, 300);
+         }},
         {"N158Click", "TB=9 TB1=-40 TB2=70", true,
-         [](TImage i, auto& s, bool on) { return (on ? SetLayerRgbWithSelRgn : SetLayerRgb)(i, 0, s, 9, -40, 70); }},
+         [](TImage i, auto& s, bool on) {
+             return (on ? SetLayerRgbWithSelRgn : SetLayerRgb)(i, 0, s, 9, -40, 70);
+         }},
         {"YCbCr1Click", "RRb1=true RRb2=true TB1=30", true,
-         [](TImage i, auto& s, bool on) { return (on ? LayerSetYCbCrWithSelrgn : LayerSetYCbCr)(i, 0, s, 0, 30, 0); }},
+         [](TImage i, auto& s, bool on) {
+             return (on ? LayerSetYCbCrWithSelrgn : LayerSetYCbCr)(i, 0, s, 0, 30, 0);
+         }},
         {"YCbCr1Click", "RRb1=true TB2=150", true,
          [](TImage i, auto& s, bool on) {
              return (on ? LayerSetYCbCrRealWithSelRgn : LayerSetYCbCrReal)(i, 0, s, 1, 1, 1.5);
          }},
         {"Alpha1Click", "TB=-70 SpinEdit1=", true,
-         [](TImage i, auto&, bool on) { return on ? i.SetAlphaValueWithSelrgn(0, -70) : i.SetAlphaValue(0, -70); }},
+         [](TImage i, auto&, bool on) {
+             return on ? i.SetAlphaValueWithSelrgn(0, -70) : i.SetAlphaValue(0, -70);
+         }},
         {"N33Click", "TB=90 BitBtn3=click Image1=0,0 close=ok SpinEdit4=100 SpinEdit5=", true,
          [](TImage i, auto& s, bool on) {
              return (on ? SetLayerHSLExWithSelRgn : SetLayerHSLEx)(i, 0, 90, 0, 0, s, s.Color(0, 0), 100, 30);
@@ -59,19 +67,26 @@ TEST_F(FilterTest, DialogsPassTheirValuesAndPreviewWhatOkGives)
         {"N169Click", "", true,
          [](TImage i, auto&, bool on) { return (on ? LayerBaoGuangWithSelRgn : LayerBaoGuang)(i, 0, 128); }},
         {"N170Click", "TB=60", true,
-         [](TImage i, auto&, bool on) { return (on ? LayerBaoGuangGuoduWithSelRgn : LayerBaoGuangGuodu)(i, 0, 60); }},
+         [](TImage i, auto&, bool on) {
+             return (on ? LayerBaoGuangGuoduWithSelRgn : LayerBaoGuangGuodu)(i, 0, 60);
+         }},
         {"N165Click", "Ck1=false", false,
-         [](TImage i, auto&, bool on) { return (on ? LayerToNotRGBWithSelRgn : LayerToNotRGB)(i, 0, false, true, true); }},
+         [](TImage i, auto&, bool on) {
+             return (on ? LayerToNotRGBWithSelRgn : LayerToNotRGB)(i, 0, false, true, true);
+         }},
     };
-    const auto planes = [](const TqzLayer& layer) { return Fingerprint(layer.Data) + Fingerprint(layer.mark8); };
+    const auto planes = [](const TqzLayer& layer) {
+        return (Fingerprint(layer.Data) + Fingerprint(layer.mark8)).toStdString();
+    };
     for (const auto& c : cases)
         for (const bool selected : {false, true}) {
             SCOPED_TRACE(c.words);
-            const QString input = QString("N(17,11,47) at(3,-2) ") + (selected ? "selnoise(5,-4,12,9,48,4)" : "");
+            const QString input =
+                QString("N(17,11,47) at(3,-2) ") + (selected ? "selnoise(5,-4,12,9,48,4)" : "");
             TScene scene({}, input, {});
             ASSERT_TRUE(c.expected(scene.img, scene.src, selected));
             Load(input);
-            const QString original = planes(Layer()), expected = planes(scene.img.Layers[0]);
+            const std::string original = planes(Layer()), expected = planes(scene.img.Layers[0]);
             Run(c.handler, [&](QDialog& dialog) {
                 Do(dialog, c.words);
                 EXPECT_EQ(planes(Layer()), c.previews ? expected : original);
@@ -129,13 +144,14 @@ TEST_F(FilterTest, AdjustmentLayersReopenWithTheirValuesAndCancelRestores)
     {
         int kind;
         const char *first, *words, *neutral;
-    } cases[] = {{lkBrightContrast, "", "Tb1=20 Tb2=-40", "Tb1=0 Tb2=0"},
-                 {lkSaturation, "", "TB=300", "TB=0"},
-                 {lkRGB, "", "RRb1=true TB=300 TB2=20", "RRb2=true"},
-                 {lkLevels, "nColor=128 nAngle=255 nHeight=255", "SpinEdit1=30 SpinEdit5=200", "BitBtn3=click"},
-                 {lkLevels, "nColor=128 nAngle=255 nHeight=255", "Cb1=3 SpinEdit2=60 Cb1=1 SpinEdit4=9", "Cb1=0"},
-                 {lkCurve, "curve0=lin(1,0)", "CB=3 PB=90,40 CB=1 PB=30,250", "BitBtn1=click"},
-                 {lkHSL, "", "TB=70 TB2=9 Cb1=4", "Cb1=0 TB=0 TB2=0"}};
+    } cases[] = {
+        {lkBrightContrast, "", "Tb1=20 Tb2=-40", "Tb1=0 Tb2=0"},
+        {lkSaturation, "", "TB=300", "TB=0"},
+        {lkRGB, "", "RRb1=true TB=300 TB2=20", "RRb2=true"},
+        {lkLevels, "nColor=128 nAngle=255 nHeight=255", "SpinEdit1=30 SpinEdit5=200", "BitBtn3=click"},
+        {lkLevels, "nColor=128 nAngle=255 nHeight=255", "Cb1=3 SpinEdit2=60 Cb1=1 SpinEdit4=9", "Cb1=0"},
+        {lkCurve, "curve0=lin(1,0)", "CB=3 PB=90,40 CB=1 PB=30,250", "BitBtn1=click"},
+        {lkHSL, "", "TB=70 TB2=9 Cb1=4", "Cb1=0 TB=0 TB2=0"}};
     const auto edit = [&](const QString& words, bool ok) {
         Answer([&](QDialog& dialog) {
             EXPECT_FALSE(dialog.findChild<QWidget*>("Rb1")->isVisible());
@@ -149,7 +165,9 @@ TEST_F(FilterTest, AdjustmentLayersReopenWithTheirValuesAndCancelRestores)
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.words);
-        Load(QString("current=1 G(16,16) | P(8,8) alpha=0 kind=%1 %2 | P(4,4) visible=false").arg(c.kind).arg(c.first));
+        Load(QString("current=1 G(16,16) | P(8,8) alpha=0 kind=%1 %2 | P(4,4) visible=false")
+                 .arg(c.kind)
+                 .arg(c.first));
         const QString plain = Fingerprint(img->ShowBmp);
         EXPECT_EQ(edit(c.words, false), plain);
         EXPECT_FALSE(document->docchanged);
@@ -184,14 +202,16 @@ TEST_F(FilterTest, CurvePresetsAreListedAtOnceAndCheckedWhenLoaded)
     });
     EXPECT_TRUE(EditContour(&main, curve));
     EXPECT_THAT(curve.Points, ElementsAre(TPoint{0, 255}, TPoint{60, 60}, TPoint{128, 64}, TPoint{255, 0}));
-    EXPECT_THAT(messages, ElementsAre("请输入正确的文件名。", "名称为 我的 的预设值已存在，是否要替换已存在的文件？",
-                                      "载入文件失败！"));
+    EXPECT_THAT(messages,
+                ElementsAre("请输入正确的文件名。", "名称为 我的 的预设值已存在，是否要替换已存在的文件？",
+                            "载入文件失败！"));
 
     // Version, count, the first y and the second x.
-    for (const auto [offset, byte] : {std::pair(4, 1), {6, 1}, {6, 102}, {15, 1}, {18, 0}}) {
+    for (const auto& [offset, byte] : {std::pair(4, 1), {6, 1}, {6, 102}, {15, 1}, {18, 0}}) {
         ASSERT_TRUE(kvSaveCurveToFile(path, curve));
         QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(offset) && file.putChar(char(byte)) && file.flush());
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.seek(offset) && file.putChar(char(byte)) &&
+                    file.flush());
         EXPECT_FALSE(kvLoadCurveFromFile(path)) << offset;
     }
     QFile::remove(path);
@@ -207,7 +227,8 @@ TEST(ToneCurve, PointsKeepTheirOrderAndTheirNumber)
     EXPECT_EQ(curve.AddPoint({120, 1}, 6), -1);
     EXPECT_EQ(curve.AddPoint({3, 7}, 6), 0);
     curve.Shorten(5);
-    EXPECT_THAT(curve.Points, ElementsAre(TPoint{3, 7}, TPoint{13, 100}, TPoint{16, 50}, TPoint{24, 9}, TPoint{253, 0}));
+    EXPECT_THAT(curve.Points,
+                ElementsAre(TPoint{3, 7}, TPoint{13, 100}, TPoint{16, 50}, TPoint{24, 9}, TPoint{253, 0}));
 }
 
 TEST_F(FilterTest, TheHistogramCountsTheSelectionAndADraggedRange)
@@ -245,12 +266,14 @@ TEST_F(FilterTest, AClickOnThePickersMarkerLeavesIt)
 TEST_F(FilterTest, UsageTipsComeAtTheFirstThreeOpenings)
 {
     Load("P(9,9)");
-    for (const auto [handler, counter] :
+    for (const auto& [handler, counter] :
          {std::pair("R2Click", "ReplaceColor"), {"N33Click", "HSLSet"}, {"N368Click", "CurveSet"}}) {
         SetSetting("ToolTip", counter, 2);
         for (const bool due : {true, false})
             Run(handler, [&](QDialog& dialog) {
-                const auto balloon = [](QWidget* w) { return w->windowType() == Qt::ToolTip && w->isVisible(); };
+                const auto balloon = [](QWidget* w) {
+                    return w->windowType() == Qt::ToolTip && w->isVisible();
+                };
                 EXPECT_EQ(std::ranges::any_of(dialog.findChildren<QWidget*>(), balloon), due) << handler;
                 return false;
             });

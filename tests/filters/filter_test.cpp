@@ -97,6 +97,7 @@ void FilterTest::Do(QDialog& dialog, const QString& text)
 
 int FilterTest::Open(QDialog& dialog)
 {
+    dialog.setModal(true); // else the main window's shortcuts take its keys
     dialog.show();
     QCoreApplication::processEvents();
     bool ok = true;

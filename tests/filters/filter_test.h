@@ -14,8 +14,8 @@ protected:
     // The document becomes what the input describes, e.g. "FrCor=#FF0000 P(13,9) at(3,-2) sel(3,2,8,6,4)".
     void Load(const QString& input);
     // Runs the handler, does the words in its dialogs and ends with OK.
-    //     TB=40  Edit1=0.5  Cb1=2  Rb2=true  PBColor1=#FF0000  Button1=click  answer=text  close=ok
-    //     close=cancel PB=x,y clicks, PB=x,y>x,y drags, PB=Delete presses the key.
+    //     TB=40  Edit1=0.5  Cb1=2  Rb2=true  PBColor1=#FF0000  Button1=click  answer=text
+    //     PB=x,y clicks, PB=x,y>x,y drags, PB=Delete presses the key; close=ok, close=cancel.
     // After a word that opens another dialog, the next words go to that one.
     void Run(const QString& handler, const QString& words = {});
     // The same with code: `use` gets the open dialog and answers whether to press OK.

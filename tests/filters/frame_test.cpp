@@ -163,3 +163,11 @@ TEST_F(FrameTest, RefusesLayersWithoutPixelsOfTheirOwn)
         EXPECT_THAT(Steps(), IsEmpty());
     }
 }
+
+TEST_F(FrameTest, OpeningTheEffectsMenuEndsATransform)
+{
+    main.SetToolCode(tcTransform);
+    document->ReSetLayerSizeV();
+    emit main.PopupMenu("mnuEff")->aboutToShow();
+    EXPECT_EQ(main.ToolCode(), tcMove);
+}
