@@ -146,7 +146,7 @@ private:
     // Sides that the handle moves are at least 10 pixels long.
     void Resize(TForm2& document)
     {
-        constexpr int Least = 10, BestMethod = 2;
+        constexpr int Least = 10;
         TqzImageVcl& img = *document.qzImg;
         const TqzLayer& current = img.Layers[img.CurrID];
         const auto [column, row] = HandleSides[dragged];
@@ -160,15 +160,14 @@ private:
         const TFirst& own = firsts[0];
         const float sx = float(double(size.width) / own.Width()),
                     sy = float(double(size.height) / own.Height());
+        const TScaling scaling{{own.state.lx, own.state.ly}, from, sx, sy};
         for (const TFirst& first : firsts) {
+            // These products are rounded to single precision first.
             const TSize wanted =
                 &first == &own ? size
                                : TSize{Round(double(first.Width() * sx)), Round(double(first.Height() * sy))};
-            ChangeFirst(img, first,
-                        [&] { return img.ZoomLayer(first.layer, wanted.width, wanted.height, BestMethod); });
-            TqzLayer& layer = img.Layers[first.layer];
-            layer.lx = Round(from.x + (first.state.lx - own.state.lx) * double(sx));
-            layer.ly = Round(from.y + (first.state.ly - own.state.ly) * double(sy));
+            const TPoint place = scaling.Place({first.state.lx, first.state.ly});
+            ChangeFirst(img, first, [&] { return ReSetLayerSize(img, first.layer, place, wanted); });
         }
     }
 

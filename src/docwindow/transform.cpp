@@ -142,24 +142,30 @@ void TForm2::ReSetLayerSizeV()
         SetHandles(*this, LayerHandles());
 }
 
-std::vector<int> TForm2::GetLayerIDS() const
+std::vector<int> LayersWithCurrent(const TForm2& document, bool linked, bool selected)
 {
-    const TToolOptions options = Main.ToolOptions();
-    std::vector<int> layers{qzImg->CurrID};
+    const TqzImageVcl& img = *document.qzImg;
+    std::vector<int> layers{img.CurrID};
     const auto add = [&](int layer) {
         if (std::find(layers.begin(), layers.end(), layer) == layers.end())
             layers.push_back(layer);
     };
-    const int group = qzImg->Layers[qzImg->CurrID].nLayerGroup;
-    if (options.MoveLinked && group > 0)
-        for (int i = 0; i < qzImg->LayerCount; ++i)
-            if (qzImg->Layers[i].nLayerGroup == group)
+    const int group = img.Layers[img.CurrID].nLayerGroup;
+    if (linked && group > 0)
+        for (int i = 0; i < img.LayerCount; ++i)
+            if (img.Layers[i].nLayerGroup == group)
                 add(i);
-    const std::vector<int> selected = Main.LayersPalette().SelectedLayers();
-    if (options.MoveSelected && Main.ActiveDocument() == this && selected.size() > 1)
-        for (const int layer : selected)
-            if (layer < qzImg->LayerCount)
+    const std::vector<int> chosen = document.Main.LayersPalette().SelectedLayers();
+    if (selected && document.Main.ActiveDocument() == &document && chosen.size() > 1)
+        for (const int layer : chosen)
+            if (layer < img.LayerCount)
                 add(layer);
     return layers;
+}
+
+std::vector<int> TForm2::GetLayerIDS() const
+{
+    const TToolOptions options = Main.ToolOptions();
+    return LayersWithCurrent(*this, options.MoveLinked, options.MoveSelected);
 }
 }

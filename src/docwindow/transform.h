@@ -64,4 +64,7 @@ std::unique_ptr<THandles> LayerHandles();
 
 // Adds a point to the outline of a polygon or curve selection that shows its handles. False for any other.
 bool AndSelPoint(TForm2& document, TPoint point); // picture coordinates
+
+// The current layer first, then those that are linked with it or selected in the palette.
+std::vector<int> LayersWithCurrent(const TForm2& document, bool linked, bool selected);
 }

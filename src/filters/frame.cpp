@@ -3,13 +3,11 @@
 #include "docwindow/document_window.h"
 #include "layerstyle/layer_style.h"
 #include "model/selection.h"
-#include "platform/settings.h"
 #include "shell/main_window.h"
 #include "shell/toolbox.h"
+#include "shell/work_time.h"
 #include "ui/balloon_tip.h"
 #include "ui/color_dialog.h"
-
-#include <QElapsedTimer>
 
 namespace kvimage
 {
@@ -42,12 +40,8 @@ bool ApplyFilter(TForm2& document, const TFilter& filter, const std::function<bo
     return RunCommand(document.Main, run, [&](TForm2&) {
         document.AddLayerChangeHistory(filter.Step, img.CurrID, filter.Parts);
         const bool idle = SelectionMissesLayer(img);
-        QElapsedTimer clock;
-        clock.start();
-        const bool done = change() || idle;
-        if (Setting("Application", "ShowDoWorkTime", 0) != 0)
-            document.Main.SetStatus(2, QString("%1 毫秒").arg(clock.elapsed()));
-        return done;
+        const TWorkTime time(document.Main);
+        return change() || idle;
     });
 }
 
@@ -76,6 +70,7 @@ static void CopyParts(const TqzLayer& from, TqzLayer& to, unsigned parts)
         to.UseMark = from.UseMark;
     }
     if (parts & lpContent) {
+        to.nType = from.nType;
         to.nGraphic = from.nGraphic;
         to.nFont = from.nFont;
     }
@@ -245,7 +240,7 @@ bool TFilterDialog::Run()
     return accepted && layer.Commit([this] { return Apply(); });
 }
 
-// The range choice stands below the dialog's own controls, and those come first in the tab order.
+// The range choice stands below the dialog's own controls.
 void TFilterDialog::PlaceSharedControls()
 {
     if (Rb1 && layer.IsAdjustment()) {
@@ -255,21 +250,6 @@ void TFilterDialog::PlaceSharedControls()
         (Body->count() == 1 ? Rows : new TRows(this, Body))->Add(ScopeLabel, {Rb1, Rb2});
     }
     Body->addStretch();
-
-    const QList<QWidget*> shared{Rb1, Rb2, Ck1, Ok, Cancel};
-    QList<QWidget*> order;
-    for (QWidget* control = nextInFocusChain(); control != this; control = control->nextInFocusChain())
-        if (control->focusPolicy() & Qt::TabFocus && !control->focusProxy() && !shared.contains(control))
-            order << control;
-    order << shared;
-    order.removeAll(nullptr);
-    for (qsizetype i = 1; i < order.size(); ++i)
-        setTabOrder(order[i - 1], order[i]);
-    const auto usable = [this](QWidget* control) {
-        return control->isEnabled() && control->isVisibleTo(this);
-    };
-    if (const auto first = std::ranges::find_if(order, usable); first != order.end() && !focusWidget())
-        (*first)->setFocus(Qt::TabFocusReason);
 }
 
 void TFilterDialog::WatchControls()

@@ -435,3 +435,9 @@ void HoldStyle(TLayerStyleSet& style)
     MakeBool(style.nProjectionset.nFullLight, style.nInnerProjectionSet.nFullLight, bevel.nFullLight,
              style.nBlareSet.nReColor, style.nGuangZeSet.nFullLight);
 }
+
+void RefAllLayerStyles(TqzImageVcl& img)
+{
+    for (int i = 0; i < img.LayerCount; ++i)
+        RefLayerStyle(img, i);
+}

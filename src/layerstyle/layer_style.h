@@ -52,6 +52,7 @@ bool SetLayerDesign(TqzImageVcl& img, int index, uint8_t nMode, uint8_t Tm, cons
 
 // Builds all of them anew that are on. What changes a layer's pixels, alpha or size ends with this.
 bool RefLayerStyle(TqzImageVcl& img, int index);
+void RefAllLayerStyles(TqzImageVcl& img);
 
 // False when an effect that is on has a negative size or spread, or one that no memory holds.
 bool CanRebuildStyle(const TqzLayer& layer);

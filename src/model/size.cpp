@@ -146,14 +146,6 @@ bool FitsCanvas(const TqzImageVcl& img, const TqzLayer& layer)
 {
     return !layer.UseMark || (layer.Mark.Width() == img.PicWidth && layer.Mark.Height() == img.PicHeight);
 }
-
-// Where the old content lies in a canvas that grows by this much; nowhere for an unknown anchor.
-std::optional<TPoint> Anchor(int Alv, int dW, int dH)
-{
-    const TPoint places[] = {{dW / 2, dH / 2}, {0, 0},       {dW / 2, 0}, {dW, 0},    {dW, dH / 2},
-                             {dW, dH},         {dW / 2, dH}, {0, dH},     {0, dH / 2}};
-    return Alv >= 0 && Alv < int(std::size(places)) ? std::optional(places[Alv]) : std::nullopt;
-}
 }
 
 void TLayerState::Exchange(TqzLayer& layer)
@@ -195,6 +187,32 @@ void SetFrame(TqzLayer& layer, const TRect& frame, TColor color, TColor alpha)
     layer.Data = std::move(data);
     layer.mark8 = std::move(mark8);
     layer.Mark = std::move(mask);
+}
+
+std::optional<TPoint> AnchorShift(int Alv, int dW, int dH)
+{
+    const TPoint places[] = {{dW / 2, dH / 2}, {0, 0},       {dW / 2, 0}, {dW, 0},    {dW, dH / 2},
+                             {dW, dH},         {dW / 2, dH}, {0, dH},     {0, dH / 2}};
+    return Alv >= 0 && Alv < int(std::size(places)) ? std::optional(places[Alv]) : std::nullopt;
+}
+
+TSize TScaling::Size(TSize size) const
+{
+    return {Round(size.width * sx), Round(size.height * sy)};
+}
+
+TPoint TScaling::Place(TPoint place) const
+{
+    return {Round(to.x + (place.x - from.x) * sx), Round(to.y + (place.y - from.y) * sy)};
+}
+
+bool ReSetLayerSize(TqzImageVcl& img, int index, TPoint place, TSize size, int zoomty)
+{
+    if (!img.ZoomLayer(index, size.width, size.height, uint8_t(zoomty)))
+        return false;
+    img.Layers[index].lx = place.x;
+    img.Layers[index].ly = place.y;
+    return true;
 }
 
 bool SetCanvas(TqzImageVcl& img, int width, int height)
@@ -258,7 +276,7 @@ bool TqzImageVcl::SetLayerCanvas(int index, int NewWidth, int NewHeight, int Alv
     if (NewWidth < 1 || NewHeight < 1)
         return false;
     return Attempt([&] {
-        const TPoint place = Anchor(Alv, NewWidth - layer.Width(), NewHeight - layer.Height())
+        const TPoint place = AnchorShift(Alv, NewWidth - layer.Width(), NewHeight - layer.Height())
                                  .value_or(TPoint{NewWidth, NewHeight});
         SetFrame(layer, TRect{0, 0, NewWidth, NewHeight}.Moved(-place.x, -place.y), backColor,
                  bkTM ? clBlack : clWhite);

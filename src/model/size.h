@@ -29,3 +29,22 @@ void SetFrame(TqzLayer& layer, const TRect& frame, TColor color = clWhite, TColo
 // The canvas and the pictures of the view take another size; layers and masks stay as they are. On failure
 // nothing changed.
 bool SetCanvas(TqzImageVcl& img, int width, int height);
+
+// How far the content moves when a canvas grows by dW and dH. Anchor 0 is the centre, 1 to 8 go clockwise
+// from the top left corner; another one gives nothing.
+std::optional<TPoint> AnchorShift(int Alv, int dW, int dH);
+
+// Scales a group of layers about the point `from`, which comes to lie at `to`.
+struct TScaling
+{
+    TPoint from, to;
+    double sx, sy;
+
+    TSize Size(TSize size) const;
+    TPoint Place(TPoint place) const;
+};
+
+// The resampling methods are numbered 0 to 3.
+constexpr int BestZoomMethod = 2;
+// Resamples a layer and puts its top left corner at a place. Its effects are not rebuilt.
+bool ReSetLayerSize(TqzImageVcl& img, int index, TPoint place, TSize size, int zoomty = BestZoomMethod);

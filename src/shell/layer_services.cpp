@@ -1,12 +1,11 @@
 #include "docwindow/document_window.h"
-#include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/mask_thumbnail.h"
 #include "shell/navigator.h"
 #include "shell/state.h"
+#include "shell/work_time.h"
 
-#include <QElapsedTimer>
 #include <QMenu>
 
 namespace kvimage
@@ -66,11 +65,8 @@ void TForm1::SetLayerAlphaValue(int index, double Value)
     if (!document)
         return;
     document->qzImg->Layers[index].Transparency = Value;
-    QElapsedTimer timer;
-    timer.start();
+    const TWorkTime time(*this);
     document->qzImg->UpdateShowBmp();
-    if (Setting("Application", "ShowDoWorkTime", 0) != 0)
-        SetStatus(2, QString("%1 毫秒").arg(timer.elapsed()));
     document->FormPaint();
     UpdateZoomBmp();
     document->docchanged = true;

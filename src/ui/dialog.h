@@ -14,6 +14,10 @@ public:
     TDialog(QWidget* parent, const QString& caption);
 
 protected:
+    // The Tab key follows the layout, and the first control that is no slider has the focus, unless the
+    // dialog chooses another.
+    void showEvent(QShowEvent* event) override;
+
     QVBoxLayout* Body;    // takes the dialog's controls
     QHBoxLayout* Buttons; // further buttons go to its left end
     QPushButton *Ok, *Cancel;
