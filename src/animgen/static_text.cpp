@@ -1,0 +1,119 @@
+#include "animgen/composed.h"
+#include "animgen/generator.h"
+#include "animgen/text_controls.h"
+
+namespace kvatmake
+{
+namespace
+{
+const QString Prompt = QStringLiteral("在此输入文字内容");
+
+// Places a styled text on the selected frame and burns it into a range of frames.
+class TForm16 : public TDialog
+{
+public:
+    TForm16(TForm2& document, const TBitmap& shown)
+        : TDialog(&document.Main, "合成静态文字"), document(document), view(new TTextView(this, shown))
+    {
+        setObjectName("TForm16");
+        font->AddStyleList();
+        Memo1 = font->AddMemo(Prompt);
+        LayOut();
+        Memo1->installEventFilter(this);
+        view->viewport()->installEventFilter(this);
+        view->viewport()->setCursor(Qt::SizeAllCursor);
+        connect(font, &TFontGroup::Changed, this, &TForm16::RefTextEff);
+        connect(place, &TPlaceGroup::Changed, this, &TForm16::PlaceText);
+        RefTextEff();
+    }
+
+    void accept() override
+    {
+        const auto look = font->CheckedLook();
+        if (look && ChangeAnimation(document, [&](TAnimation& amn) { Burn(amn, *look); }))
+            TDialog::accept();
+    }
+
+private:
+    TForm2& document;
+    TFontGroup* const font = new TFontGroup(this, "文字内容", 28);
+    QPlainTextEdit* Memo1;
+    TPlaceGroup* const place = new TPlaceGroup(this);
+    TFrameRangeBox* const range = new TFrameRangeBox(this, document.Amn, false);
+    QCheckBox* const CheckBox1 = Check(range, "CheckBox1", "每间隔:");
+    TSpinEdit* const SpinEdit5 = Spin(range, "SpinEdit5", 0, 1000, 1);
+    TTextView* const view;
+    QString shownText; // the last one that was not blank
+    QPoint grip;       // from the pointer to the text's corner while it is dragged
+
+    void LayOut()
+    {
+        QHBoxLayout* const top = InRow({font, place});
+        top->setStretchFactor(font, 1);
+        Body->addLayout(top);
+        range->Rows->Add({CheckBox1, SpinEdit5, new QLabel("帧合成一帧")});
+        Body->addWidget(range);
+        Body->addWidget(view, 1);
+        view->setFocusPolicy(Qt::ClickFocus);
+        resize(720, 680);
+    }
+
+    void RefTextEff()
+    {
+        if (!font->Text().trimmed().isEmpty())
+            shownText = font->Text();
+        if (const auto look = font->Look())
+            view->SetText(shownText, *look);
+        PlaceText();
+    }
+
+    void PlaceText()
+    {
+        view->Text.MoveTo(place->Place(view->Text.Size(), document.Amn.Size()));
+        view->Compose();
+    }
+
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        const QEvent::Type type = event->type();
+        if (watched == Memo1) {
+            if (type == QEvent::FocusIn && font->Text() == Prompt)
+                Memo1->clear();
+            else if (type == QEvent::FocusOut && font->Text().trimmed().isEmpty())
+                Memo1->setPlainText(Prompt);
+        } else if (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick || type == QEvent::MouseMove) {
+            const auto& mouse = *static_cast<QMouseEvent*>(event);
+            if (type != QEvent::MouseMove)
+                grip = QPoint(view->Text.Position().x, view->Text.Position().y) - mouse.pos();
+            else if (mouse.buttons())
+                place->SetPlace({mouse.pos().x() + grip.x(), mouse.pos().y() + grip.y()});
+        }
+        return TDialog::eventFilter(watched, event);
+    }
+
+    // Each frame is composed from the frames as they were, so the text is blended only once.
+    void Burn(TAnimation& amn, const TTextLook& look) const
+    {
+        const TAnimation& old = document.Amn;
+        TStyledText text(GetDHBitmap(old, old.Selid));
+        text.SetText(shownText, look);
+        text.MoveTo(view->Text.Position());
+        const int first = range->First(), last = range->Last();
+        for (int i = first; i <= last; i += CheckBox1->isChecked() ? SpinEdit5->Value() + 1 : 1) {
+            amn.Frames[i] = Repainted(old, i, text.Over(GetDHBitmap(old, i)));
+            document.Main.ShowProgress(last + 1 - first, i + 1 - first);
+        }
+    }
+};
+
+// Edit > Compose static text
+void N47Click(TForm2& document)
+{
+    std::optional<TForm16> dialog;
+    if (Attempt(document.Main, "正在处理...", [&] { dialog.emplace(document, GetDHBitmap(document.Amn, document.Amn.Selid)); }))
+        ShowDialog(*dialog);
+}
+
+const TCommands commands{{"N47Click", OnDocument(N47Click)}};
+}
+}
