@@ -58,14 +58,16 @@ void ReDrawBmp(TBitmap& bmp, TColor BkCor)
     for (int y = 0; y < bmp.Height(); ++y)
         for (TPixel32& p : std::span(bmp.Pixels32(y), bmp.Width())) {
             const double a = float(p.a / 255.0);
-            const auto mixed = [a](int ground, int text) { return uint8_t(Round(ground * (1 - a) + a * text)); };
+            const auto mixed = [a](int ground, int text) {
+                return uint8_t(Round(ground * (1 - a) + a * text));
+            };
             p = {mixed(back.b, p.b), mixed(back.g, p.g), mixed(back.r, p.r)};
         }
     bmp.SetBits(24);
 }
 
-TAnimation LyricsAnimation(const TLRCList& lyrics, int length, const TTextLook& look, const TLyricsGround& ground,
-                           const TWork& work)
+TAnimation LyricsAnimation(const TLRCList& lyrics, int length, const TTextLook& look,
+                           const TLyricsGround& ground, const TWork& work)
 {
     QStringList lines{lyrics.nAr + "-" + lyrics.nTi};
     for (const TLRCRcd& line : lyrics.LRCs)
@@ -87,12 +89,14 @@ TAnimation LyricsAnimation(const TLRCList& lyrics, int length, const TTextLook& 
             work.OnProgress(int(lines.size()), i + 1);
     }
     // The canvas follows the line with the most characters.
-    const auto longest = std::ranges::max_element(lines, {}, [](const QString& line) { return TextCharCount(line.trimmed()); });
+    const auto longest = std::ranges::max_element(
+        lines, {}, [](const QString& line) { return TextCharCount(line.trimmed()); });
     const TSize size = SizeOf(*amn.Frames[longest - lines.begin()].nBmp);
     amn.AWidth = size.width + 10;
     amn.AHeight = size.height;
     for (TAmnrcd& frame : amn.Frames)
-        frame.MoveTo({std::max(0, (amn.AWidth - frame.nBmp->Width()) / 2), std::max(0, (amn.AHeight - frame.nBmp->Height()) / 2)});
+        frame.MoveTo({std::max(0, (amn.AWidth - frame.nBmp->Width()) / 2),
+                      std::max(0, (amn.AHeight - frame.nBmp->Height()) / 2)});
     return amn;
 }
 
@@ -102,8 +106,10 @@ namespace
 class TForm19 : public TDialog
 {
 public:
-    TForm19(QWidget* parent, TForm1& main, const QString& lyricsFile, const QString& MusicFile, TLyricsGround ground)
-        : TDialog(parent, "创建同步歌词动画 —— 设置字体"), main(main), lyricsFile(lyricsFile), MusicFile(MusicFile), ground(ground)
+    TForm19(QWidget* parent, TForm1& main, const QString& lyricsFile, const QString& MusicFile,
+            TLyricsGround ground)
+        : TDialog(parent, "创建同步歌词动画 —— 设置字体"), main(main), lyricsFile(lyricsFile),
+          MusicFile(MusicFile), ground(ground)
     {
         setObjectName("TForm19");
         font->AddStyleList();
@@ -161,8 +167,10 @@ public:
         Ok->setObjectName("BitBtn2");
         Cancel->setObjectName("BitBtn3");
         auto* const grid = new QGridLayout;
-        Edit1 = FileRow(*grid, 0, "LRC歌词文件:", "Edit1", "BitBtn1", "浏览(&B)", {"LRC 同步歌词文件", {"lrc"}});
-        Edit2 = FileRow(*grid, 1, "音乐文件(可以不指定):", "Edit2", "BitBtn4", "浏览(&M)", {"音乐文件", {"mp3", "wma", "wav"}});
+        Edit1 =
+            FileRow(*grid, 0, "LRC歌词文件:", "Edit1", "BitBtn1", "浏览(&B)", {"LRC 同步歌词文件", {"lrc"}});
+        Edit2 = FileRow(*grid, 1, "音乐文件(可以不指定):", "Edit2", "BitBtn4", "浏览(&M)",
+                        {"音乐文件", {"mp3", "wma", "wav"}});
         ColorBox1 = Named(new TColorBox(this, true), "ColorBox1");
         ColorBox1->SetSelected(clWhite);
         CheckBox1 = Check(this, "CheckBox1", "背景透明", true);
@@ -182,11 +190,14 @@ public:
             return Edit1->setFocus();
         }
         if (!QFileInfo(Edit2->text()).isFile() &&
-            ShowMessage(this,
-                        "您没有指定音乐文件的位置，这样就无法确定歌词动画中最后一帧的显示时长，在这种情况下，第一遍播放歌词时会与音乐同步，但重复播放时，可能会不同步。\n\n您是否要设置音乐文件位置？",
-                        QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes)
+            ShowMessage(
+                this,
+                "您没有指定音乐文件的位置，这样就无法确定歌词动画中最后一帧的显示时长，在这种情况下，第一遍播"
+                "放歌词时会与音乐同步，但重复播放时，可能会不同步。\n\n您是否要设置音乐文件位置？",
+                QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes)
             return Edit2->setFocus();
-        TForm19 dialog(this, main, Edit1->text(), Edit2->text(), {ColorBox1->Selected(), CheckBox1->isChecked()});
+        TForm19 dialog(this, main, Edit1->text(), Edit2->text(),
+                       {ColorBox1->Selected(), CheckBox1->isChecked()});
         ShowDialog(dialog);
         TDialog::accept();
     }
@@ -197,8 +208,8 @@ private:
     TColorBox* ColorBox1;
     QCheckBox* CheckBox1;
 
-    QLineEdit* FileRow(QGridLayout& grid, int row, const QString& label, const QString& name, const QString& button,
-                       const QString& caption, const TFileType& type)
+    QLineEdit* FileRow(QGridLayout& grid, int row, const QString& label, const QString& name,
+                       const QString& button, const QString& caption, const TFileType& type)
     {
         QLineEdit* const edit = Edit(this, name);
         QPushButton* const browse = Button(this, button, caption);
@@ -215,13 +226,16 @@ private:
 
     QLabel* HintPanel()
     {
-        QString hint = "<b>提示:</b><br>同步歌词文件必须是LRC格式的，您可以在一些提供LRC歌词下载的网站下载您需要<br>"
-                       "的LRC歌词文件。也可以使用一些LRC歌词编辑软件自己创建或编辑LRC歌词文件。";
+        QString hint =
+            "<b>提示:</b><br>同步歌词文件必须是LRC格式的，您可以在一些提供LRC歌词下载的网站下载您需要<br>"
+            "的LRC歌词文件。也可以使用一些LRC歌词编辑软件自己创建或编辑LRC歌词文件。";
         if (!WebHosts().isEmpty())
             hint += "<br>推荐使用<a href='/kvalbum/'>《Korvane电子相册制作》</a>中的LRC歌词编辑器。";
         QLabel* const panel = Text(this, "Label7", hint);
-        panel->setStyleSheet("#Label7 { background: #ffffe1; color: black; border: 1px solid silver; border-radius: 6px; padding: 10px }");
-        connect(panel, &QLabel::linkActivated, this, [this](const QString& path) { OpenWebPage(this, path); });
+        panel->setStyleSheet("#Label7 { background: #ffffe1; color: black; border: 1px solid silver; "
+                             "border-radius: 6px; padding: 10px }");
+        connect(panel, &QLabel::linkActivated, this,
+                [this](const QString& path) { OpenWebPage(this, path); });
         return panel;
     }
 };

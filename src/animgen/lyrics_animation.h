@@ -20,6 +20,6 @@ struct TLyricsGround
     TColor BkCor = clWhite;
     bool BKTM = true; // transparent
 };
-TAnimation LyricsAnimation(const TLRCList& lyrics, int length, const TTextLook& look, const TLyricsGround& ground,
-                           const TWork& work = {});
+TAnimation LyricsAnimation(const TLRCList& lyrics, int length, const TTextLook& look,
+                           const TLyricsGround& ground, const TWork& work = {});
 }

@@ -81,7 +81,8 @@ private:
                 Memo1->clear();
             else if (type == QEvent::FocusOut && font->Text().trimmed().isEmpty())
                 Memo1->setPlainText(Prompt);
-        } else if (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick || type == QEvent::MouseMove) {
+        } else if (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick ||
+                   type == QEvent::MouseMove) {
             const auto& mouse = *static_cast<QMouseEvent*>(event);
             if (type != QEvent::MouseMove)
                 grip = QPoint(view->Text.Position().x, view->Text.Position().y) - mouse.pos();
@@ -110,7 +111,8 @@ private:
 void N47Click(TForm2& document)
 {
     std::optional<TForm16> dialog;
-    if (Attempt(document.Main, "正在处理...", [&] { dialog.emplace(document, GetDHBitmap(document.Amn, document.Amn.Selid)); }))
+    if (Attempt(document.Main, "正在处理...",
+                [&] { dialog.emplace(document, GetDHBitmap(document.Amn, document.Amn.Selid)); }))
         ShowDialog(*dialog);
 }
 

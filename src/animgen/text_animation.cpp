@@ -127,7 +127,8 @@ struct TSceneControls
           kinds(Named(new QListWidget(parent), exit ? "ListBox2" : "ListBox1")),
           count(Spin(parent, exit ? "SpinEdit2" : "SpinEdit1", 0, 0, 10)), column(new QVBoxLayout)
     {
-        kinds->addItems({"左侧滚动", "右侧滚动", "顶部滚动", "底部滚动", "透明度渐变", "垂直合并", "水平合并", "放大", "缩小"});
+        kinds->addItems({"左侧滚动", "右侧滚动", "顶部滚动", "底部滚动", "透明度渐变", "垂直合并", "水平合并",
+                         "放大", "缩小"});
         kinds->setCurrentRow(0);
         kinds->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         kinds->setFixedHeight(kinds->count() * kinds->sizeHintForRow(0) + 2 * kinds->frameWidth());
@@ -153,7 +154,8 @@ class TForm9 : public TDialog
 {
 public:
     explicit TForm9(TForm2& document)
-        : TDialog(&document.Main, "插入文字动画"), document(document), tmpbmp(In24Bits(*document.Amn.Selected().nBmp))
+        : TDialog(&document.Main, "插入文字动画"), document(document),
+          tmpbmp(In24Bits(*document.Amn.Selected().nBmp))
     {
         setObjectName("TForm9");
         font->AddSmoothing("CheckBox2", "边缘平滑");
@@ -200,7 +202,8 @@ private:
     QGroupBox* const effects = new QGroupBox("动画效果", this);
     const TSceneControls entrance{effects, false}, exit{effects, true};
     QLineEdit *Edit1, *Edit2;
-    TAnimationPreview* const Image1 = new TAnimationPreview(effects, "Image1", Fitted(SizeOf(tmpbmp), {277, 97}));
+    TAnimationPreview* const Image1 =
+        new TAnimationPreview(effects, "Image1", Fitted(SizeOf(tmpbmp), {277, 97}));
     QGroupBox* const previewGroup = Framed("预览（鼠标点击可以按原尺寸预览动画）", Image1);
 
     void LayOut()

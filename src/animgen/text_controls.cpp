@@ -29,8 +29,9 @@ QString NullStyle()
 }
 
 TFontGroup::TFontGroup(QWidget* parent, const QString& caption, int size)
-    : QGroupBox(caption, parent), Cb1(List(this, "Cb1", FontNames())), Cb2(List(this, "Cb2", FontSizes(), size - 1)),
-      CorBox(Named(new TColorBox(this, true), "CorBox")), rows(new QVBoxLayout(this)), second(new QHBoxLayout)
+    : QGroupBox(caption, parent), Cb1(List(this, "Cb1", FontNames())),
+      Cb2(List(this, "Cb2", FontSizes(), size - 1)), CorBox(Named(new TColorBox(this, true), "CorBox")),
+      rows(new QVBoxLayout(this)), second(new QHBoxLayout)
 {
     Cb1->setCurrentText(TFont().Name);
     Cb2->setEditable(true);
@@ -109,9 +110,10 @@ void TFontGroup::ShowFont()
 
 std::optional<TTextLook> TFontGroup::Look() const
 {
-    TTextLook look{{.Name = Cb1->currentText(), .Size = Cb2->currentText().toInt(), .Color = CorBox->Selected()},
-                   !smoothing || smoothing->isChecked(),
-                   Cb4 ? Cb4->currentData().toString() : QString()};
+    TTextLook look{
+        {.Name = Cb1->currentText(), .Size = Cb2->currentText().toInt(), .Color = CorBox->Selected()},
+        !smoothing || smoothing->isChecked(),
+        Cb4 ? Cb4->currentData().toString() : QString()};
     for (std::size_t bit = 0; bit < styles.size(); ++bit)
         look.Font.Style |= styles[bit]->isChecked() << bit;
     return look.Font.Size >= 1 && look.Font.Size <= MaxFontSize ? std::optional(look) : std::nullopt;
@@ -135,7 +137,8 @@ QString TFontGroup::Text() const
 
 TPlaceGroup::TPlaceGroup(QWidget* parent)
     : QGroupBox("文字位置", parent), Rb1(Radio(this, "Rb1", "位置排列:", true)),
-      Cb3(List(this, "Cb3", {"顶部", "左上角", "左边", "左下角", "底部", "右下角", "右边", "右上角", "正中央"}, 8)),
+      Cb3(List(this, "Cb3",
+               {"顶部", "左上角", "左边", "左下角", "底部", "右下角", "右边", "右上角", "正中央"}, 8)),
       Rb2(Radio(this, "Rb2", "自定义位置(像素):")), SpinEdit3(Spin(this, "SpinEdit3", 0, 0, 0)),
       SpinEdit4(Spin(this, "SpinEdit4", 0, 0, 0))
 {

@@ -75,7 +75,7 @@ public:
     TTextView(QWidget* parent, const TBitmap& background);
 
     void SetText(const QString& txt, const TTextLook& look); // one that cannot be drawn changes nothing
-    void Compose(); // shows the changes
+    void Compose();                                          // shows the changes
 
     TStyledText Text;
 };

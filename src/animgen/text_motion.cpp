@@ -95,7 +95,7 @@ void DrawTextScene(const TTextScene& scene, const TBitmap& picture, const QStrin
     for (const TTextStep& step : TextMotion(scene, {SizeOf(picture), rest, block, look.Font.Size})) {
         TBitmap frame = picture;
         TTextLook sized = look;
-        sized.Font.Size = step.FontSize;
+        sized.Font.Size = step.k > 0 ? step.FontSize : 0; // a text that has left leaves no shadow either
         const auto draw = [&](TPoint at, const QString& text) {
             DrawGoodTextToCanvas(at.x, at.y, text, sized, step.Opacity, frame);
         };
@@ -105,7 +105,8 @@ void DrawTextScene(const TTextScene& scene, const TBitmap& picture, const QStrin
             draw(step.SecondHalf, B);
         } else {
             const TSize now = MeasureText(txt, sized.Font);
-            draw({step.At.x + (block.width - now.width) / 2, step.At.y + (block.height - now.height) / 2}, txt);
+            draw({step.At.x + (block.width - now.width) / 2, step.At.y + (block.height - now.height) / 2},
+                 txt);
         }
         take(std::move(frame), step.k);
     }

@@ -93,7 +93,9 @@ void DrawPlain(int x, int y, const QString& txt, const TTextLook& look, float nt
         TPixel* const pixels = picture.Pixels(y + part.top + row) + (x + part.left);
         for (int column = 0; column < mask.Width(); ++column) {
             const double v = mask.Row(row)[column] / 255.0 * ntm;
-            const auto mixed = [v](int ground, int text) { return uint8_t(Round(ground * (1 - v) + v * text)); };
+            const auto mixed = [v](int ground, int text) {
+                return uint8_t(Round(ground * (1 - v) + v * text));
+            };
             if (TPixel& p = pixels[column]; v > 0)
                 p = {mixed(p.b, ink.b), mixed(p.g, ink.g), mixed(p.r, ink.r)};
         }

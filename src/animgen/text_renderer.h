@@ -16,7 +16,8 @@ struct TTextLook
 // The block of all lines, which end at "\n".
 TSize MeasureText(const QString& txt, const TFont& font);
 // (x, y) is the top left of the block, ntm the opacity from 0 to 1. The picture has 24 bits.
-void DrawGoodTextToCanvas(int x, int y, const QString& txt, const TTextLook& look, float ntm, TBitmap& DstBmp);
+void DrawGoodTextToCanvas(int x, int y, const QString& txt, const TTextLook& look, float ntm,
+                          TBitmap& DstBmp);
 
 // A document of two layers: a picture and a text with its style.
 class TStyledText

@@ -29,7 +29,8 @@ TRect InkOf(const TBitmap& bmp, TColor ground = clWhite)
 std::vector<TBitmap> FramesOf(const TTextScene& scene, const QString& txt, const TTextLook& look)
 {
     std::vector<TBitmap> frames;
-    DrawTextScene(scene, TBitmap(200, 100), txt, look, {20, 20}, [&](TBitmap frame, int) { frames.push_back(frame); });
+    DrawTextScene(scene, TBitmap(200, 100), txt, look, {20, 20},
+                  [&](TBitmap frame, int) { frames.push_back(frame); });
     return frames;
 }
 
@@ -48,11 +49,13 @@ void TextMotionRow(TScene& s)
     const TTextScene scene{TMotionKind(s.Int(0)), s.Bool(1), s.Int(2)};
     const auto point = [](TPoint p) { return QString("%1,%2").arg(p.x).arg(p.y); };
     QStringList frames;
-    for (const TTextStep& step : TextMotion(scene, {{s.Int(3), s.Int(4)}, {s.Int(5), s.Int(6)}, {s.Int(7), s.Int(8)}, s.Int(9)}))
-        frames << QString("%1:").arg(step.k) + (scene.Kind < mkFade    ? point(step.At)
-                                                : scene.Kind == mkFade ? QString::number(Round(step.Opacity * 1000))
-                                                : scene.Kind < mkGrow  ? point(step.At) + "," + point(step.SecondHalf)
-                                                                       : QString::number(step.FontSize));
+    for (const TTextStep& step :
+         TextMotion(scene, {{s.Int(3), s.Int(4)}, {s.Int(5), s.Int(6)}, {s.Int(7), s.Int(8)}, s.Int(9)}))
+        frames << QString("%1:").arg(step.k) +
+                      (scene.Kind < mkFade    ? point(step.At)
+                       : scene.Kind == mkFade ? QString::number(Round(step.Opacity * 1000))
+                       : scene.Kind < mkGrow  ? point(step.At) + "," + point(step.SecondHalf)
+                                              : QString::number(step.FontSize));
     s.Answer("frames", frames.join(';'));
 }
 
@@ -89,9 +92,7 @@ TEST(TextAnimation, EveryEntranceEndsAtRestAndEveryExitWithoutText)
             const auto in = FramesOf({TMotionKind(kind), false, 3}, "A&b 中\n文", look);
             EXPECT_NE(Fingerprint(in[1]), Fingerprint(rest));
             EXPECT_EQ(Fingerprint(in[2]), Fingerprint(rest));
-            if (style.isEmpty()) { // effects may reach into the picture
-                EXPECT_TRUE(InkOf(FramesOf({TMotionKind(kind), true, 3}, "A&b 中\n文", look).back()).Empty());
-            }
+            EXPECT_TRUE(InkOf(FramesOf({TMotionKind(kind), true, 3}, "A&b 中\n文", look).back()).Empty());
         }
     }
 }
@@ -172,7 +173,9 @@ TEST_F(TextDialogs, InsertsAnEntranceAndAnExit)
 TEST_F(TextDialogs, KeepsTheChosenStyleUntilItIsCleared)
 {
     Open(AnimationOf(TBitmap(120, 60)));
-    const auto row = [](int row) { return Ok([row](QDialog& list) { Control<QListWidget>(list, "LB").setCurrentRow(row); }); };
+    const auto row = [](int row) {
+        return Ok([row](QDialog& list) { Control<QListWidget>(list, "LB").setCurrentRow(row); });
+    };
     const auto user = [](int lists) {
         return Ok([lists](QDialog& dialog) {
             Type(dialog, "字");
@@ -243,7 +246,9 @@ TEST_F(TextDialogs, MakesLyricsInStepWithTheSong)
     EXPECT_EQ(messages.value(2), "未在指定的LRC文件中找到任何歌词内容！");
 
     Click("LyricsAnimationClick",
-          {files("[ti:歌][offset:100]\n[00:00.50]一闪一闪亮晶晶\n[00:01.23]\n[00:02.00]\u200B", TestData("video/song.wav")), Ok()});
+          {files("[ti:歌][offset:100]\n[00:00.50]一闪一闪亮晶晶\n[00:01.23]\n[00:02.00]\u200B",
+                 TestData("video/song.wav")),
+           Ok()});
     ASSERT_EQ(main.Documents().size(), 1);
     EXPECT_THAT(DelaysOf(Amn()), ElementsAre(60, 73, 77, 90));
     const auto& frames = Amn().Frames;
