@@ -2,6 +2,7 @@
 #include "codecs/bytes.h"
 #include "codecs/metafile.h"
 #include "codecs/metafile_codes.h"
+#include "platform/draw_budget.h"
 #include "platform/fonts.h"
 #include "platform/numbers.h"
 #include "platform/texts.h"
@@ -213,6 +214,7 @@ public:
               double opacity = 1)
     {
         const QRectF box = Transform().mapRect(target.normalized());
+        Charge(box, picture.isNull() && (operation != FillBrush || now.brush.style() <= Qt::SolidPattern));
         painter.save();
         painter.setOpacity(opacity);
         painter.setCompositionMode(ModeOf(operation));
@@ -253,6 +255,7 @@ public:
         const double y = (now.align & AlignBaseline) == AlignBaseline ? 0
                          : now.align & AlignBottom                    ? -metrics.descent()
                                                                       : metrics.ascent();
+        Charge(painter.transform().mapRect(QRectF(x, y - metrics.ascent(), width, metrics.height())), false);
         if (now.opaque)
             painter.fillRect(QRectF(x, y - metrics.ascent(), width, metrics.height()), now.ground);
         painter.setFont(font);
@@ -267,7 +270,11 @@ public:
         if (current)
             now.position.rx() += width / (scale > 0 ? scale : 1);
     }
-    void FillGround(const QRectF& box) { painter.fillRect(Transform().mapRect(box), now.ground); }
+    void FillGround(const QRectF& box)
+    {
+        Charge(Transform().mapRect(box), true);
+        painter.fillRect(Transform().mapRect(box), now.ground);
+    }
     void SetPixel(QPointF at, QColor color)
     {
         painter.fillRect(QRectF(Transform().map(at), QSizeF(1, 1)), color);
@@ -313,6 +320,13 @@ private:
     std::optional<QPainterPath> bracket; // shapes are collected here instead of painted
     QPainterPath finished;
 
+    // Filling with one colour is far cheaper than pictures, patterns and letters.
+    void Charge(const QRectF& box, bool plain) const
+    {
+        const QRectF part = box & QRectF(image.rect());
+        TDrawBudget::Charge(part.width() * part.height() / (plain ? 64 : 16));
+    }
+
     void Paint(QPainterPath path, bool stroked, bool filled)
     {
         path.setFillRule(now.fill);
@@ -320,6 +334,10 @@ private:
         pen.setWidthF(pen.widthF() * std::sqrt(std::abs(Transform().determinant())));
         if (pen.widthF() <= 1)
             pen.setWidth(0);
+        const double reach = pen.widthF();
+        if (reach > 0 || (filled && now.brush.style() != Qt::NoBrush))
+            Charge(path.controlPointRect().adjusted(-reach, -reach, reach, reach),
+                   now.brush.style() <= Qt::SolidPattern);
         painter.setPen(pen);
         painter.setBrush(filled ? now.brush : QBrush());
         painter.setCompositionMode(now.mode);
@@ -1002,6 +1020,7 @@ bool IsEmf(QByteArrayView file)
 
 std::optional<TBitmap> ReadMetafile(QByteArrayView file)
 try {
+    const TDrawBudget budget(file.size());
     return IsWmf(file) ? TWmfPlayer(file).Play() : IsEmf(file) ? TEmfPlayer(file).Play() : std::nullopt;
 } catch (const std::bad_alloc&) {
     return {};

@@ -2,6 +2,7 @@
 
 #include "docwindow/guide_options.h"
 #include "docwindow/measure.h"
+#include "model/places.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
@@ -64,7 +65,7 @@ void TForm94::AddGuides(TqzImageVcl& img) const
 {
     const auto add = [&](int place) {
         if (img.CKLines.size() < MaxGuides)
-            img.CKLines.push_back({Rb1->isChecked() ? 0 : 1, place});
+            img.CKLines.push_back({Rb1->isChecked() ? 0 : 1, HeldPlace(place)});
     };
     if (img.CKLines.size() >= MaxGuides)
         return;
@@ -125,7 +126,7 @@ TForm95::TForm95(QWidget* parent, const std::vector<TGuide>& guides, int dpi)
         if (Row() < 0 || text.isEmpty())
             return;
         try {
-            Guides[Row()].Pos = PixelsOf(text, Cb->currentIndex(), this->dpi);
+            Guides[Row()].Pos = HeldPlace(PixelsOf(text, Cb->currentIndex(), this->dpi));
         } catch (const TConvertError&) {
             return; // half typed
         }

@@ -2,6 +2,7 @@
 
 #include "commands/layer_commands.h"
 #include "docwindow/document_window.h"
+#include "model/places.h"
 #include "model/selection.h"
 #include "shell/blend_modes.h"
 #include "shell/commands.h"
@@ -83,8 +84,8 @@ public:
         layer.nName = Edit1->text();
         layer.AC = uint8_t(CB1->currentIndex());
         layer.Transparency = SpinEdit1->Value() / 100.0;
-        layer.lx = SpinEdit4->Value();
-        layer.ly = SpinEdit5->Value();
+        layer.lx = HeldPlace(SpinEdit4->Value());
+        layer.ly = HeldPlace(SpinEdit5->Value());
         return true;
     }
 

@@ -12,10 +12,10 @@
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
+#include "ui/spin_button.h"
 
 #include <QAbstractButton>
 #include <QFormLayout>
-#include <QToolButton>
 
 namespace kvimage
 {
@@ -89,7 +89,14 @@ bool GrowMask(TqzImageVcl& img, int amount)
 
 bool FeatherMask(TqzImageVcl& img, double radius)
 {
-    return ReshapeMask(img, radius, 2.5, std::nullopt);
+    if (!ReshapeMask(img, radius, 2.5, std::nullopt))
+        return false;
+    // The blur makes 253 of a flat 255, which would leave traces of what is deleted.
+    TBitmap& mask = img.SelRgn.nRgn;
+    for (int y = 0; y < mask.Height(); ++y)
+        std::replace_if(
+            mask.Row(y), mask.Row(y) + mask.Width(), [](int value) { return value >= 253; }, 255);
+    return true;
 }
 
 bool RoundMask(TqzImageVcl& img, int size)
@@ -122,16 +129,12 @@ TForm55::TForm55(QWidget* parent) : TDialog(parent, "羽化选区")
 {
     Edit1 = NumberEdit(this, "Edit1", "5");
     Edit1->setFixedWidth(60);
-    const auto arrow = [this](const char* name, Qt::ArrowType type, int way) {
-        auto* button = Named(new QToolButton(this), name);
-        button->setArrowType(type);
-        button->setAutoRaise(true);
-        connect(button, &QToolButton::clicked, this, [=, this] { Step(way); });
-        return button;
-    };
+    QWidget* const field = Row({Edit1, SpinButton(this, "SpinButton1", [this](int way) { Step(way); })});
+    field->layout()->setSpacing(0);
     Body->addWidget(
-        Row({Text(this, "Label1", "羽化半径:"), Edit1, arrow("SpinButton1Up", Qt::UpArrow, 1),
-             arrow("SpinButton1Down", Qt::DownArrow, -1), Text(this, "Label2", "像素(半径范围:0.6-200)")}));
+        Row({Text(this, "Label1", "羽化半径:"), field, Text(this, "Label2", "像素(半径范围:0.6-200)")}));
+    Edit1->setFocus();
+    Edit1->selectAll();
     connect(Edit1, &QLineEdit::editingFinished, this, [this] { Edit1->setText(NumberText(Radius(), 3)); });
 }
 

@@ -21,11 +21,12 @@ static void N351Click(TForm1& main)
 static void N352Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument()) {
-        const QSize client = document->View().maximumViewportSize();
+        const QSize client = document->View().maximumViewportSize() * document->View().Scale();
         const TqzImageVcl& img = *document->qzImg;
         document->ZoomTo(
             100 * std::min(double(client.width()) / img.PicWidth, double(client.height()) / img.PicHeight));
-        document->View().ScrollTo(TPictureView::Margin, TPictureView::Margin);
+        const int margin = document->View().Scaled(TPictureView::Margin);
+        document->View().ScrollTo(margin, margin);
     }
 }
 

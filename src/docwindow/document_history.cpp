@@ -18,6 +18,20 @@ TDocHistory& TForm2::History() const
     return *state->history;
 }
 
+// Says once that steps are being lost, and again only after one could be written. The message waits for the
+// end of the command, and ends a drag because it takes the mouse.
+static void WarnOfLostStep(TForm2& document)
+{
+    const TDocHistoryItem& step = document.History().HistoryList[document.History().HistoryCurID];
+    if (!step.lost && step.file.Path().isEmpty())
+        return;
+    if (!std::exchange(document.state->losingsteps, step.lost) && step.lost)
+        QTimer::singleShot(0, &document, [&document] {
+            document.FinishTool();
+            ShowMessage(&document, "无法保存操作记录，请检查磁盘空间。", QMessageBox::Warning);
+        });
+}
+
 // The command that records gets its own status text back.
 template <class... P, class... A>
 static void Record(TForm2& document, void (TDocHistory::*add)(P...), const A&... step)
@@ -26,6 +40,7 @@ static void Record(TForm2& document, void (TDocHistory::*add)(P...), const A&...
     document.Main.ShowActivity("正在创建操作记录...");
     (document.History().*add)(step...);
     document.Main.SetStatus(0, before);
+    WarnOfLostStep(document);
     document.docchanged = true;
     document.Main.RefHistoryEnabled();
 }
@@ -154,6 +169,7 @@ void TTransaction::Commit()
 {
     document.History().Commit(*open);
     open.reset();
+    document.Main.RefHistoryEnabled();
 }
 
 TTransaction::~TTransaction()
@@ -184,15 +200,20 @@ TTransaction::~TTransaction()
 static void Restore(TForm2& document, const TDocHistoryItem* (TDocHistory::*way)())
 {
     document.Main.ShowActivity("正在恢复操作记录...");
-    const TDocHistoryItem* const step = (document.History().*way)();
-    if (step) {
-        document.docchanged = true;
-        ShowStep(document, *step);
-    }
+    const TDocHistoryItem* step = nullptr;
+    const bool fits = Attempt([&] {
+        if ((step = (document.History().*way)())) {
+            document.docchanged = true;
+            ShowStep(document, *step);
+        }
+        return true;
+    });
     document.Main.RefHistoryEnabled();
     document.Main.SetStatus(0, "就绪");
     const TSelRgn& selection = document.qzImg->SelRgn;
-    if (!step)
+    if (!fits)
+        ShowMessage(&document, "内存不足", QMessageBox::Critical);
+    else if (!step)
         ShowMessage(&document, "载入记录文件失败！", QMessageBox::Critical);
     else if (step->kind == hkSelection && selection.nSeled && !HasOutline(selection))
         ShowMessage(&document, "提示：任何像素都不大于50%选择，选区边将不可见（但此时选区是存在的）。",

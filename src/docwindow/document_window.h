@@ -61,8 +61,8 @@ public:
     void FinishTool();          // before another tool or a command
     void FormKeyDown(int key, Qt::KeyboardModifiers shift);
     void FormKeyUp(int key, Qt::KeyboardModifiers shift);
-    void FormMouseWheel(int delta, const QPoint& position, bool modified); // position in the viewport
-    void qzImgDblClick();                                                  // completes an open outline
+    void FormMouseWheel(const QWheelEvent& event);
+    void qzImgDblClick(); // completes an open outline
 
     // guides.cpp: positions that snap; Ctrl holds the snapping off or on as the guide settings say. A pointer
     // and the centre of a handle are in view coordinates, the place of a selection or a layer in those of the

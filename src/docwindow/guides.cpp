@@ -30,7 +30,8 @@ struct TAxis
     bool Meet(int edge, int place)
     {
         const int target = img.GetZoomX(place);
-        if (std::abs((pointer ? given : img.GetZoomX(given + edge)) - target) > GuideOptions().Distance)
+        if (std::abs(int64_t(pointer ? given : img.GetZoomX(given + edge)) - target) >
+            GuideOptions().Distance)
             return false;
         value = pointer ? target : place - edge;
         return true;
@@ -217,7 +218,7 @@ void TForm2::ApplyMV(int& x, int& y) const
         return;
     for (const TGuide& guide : qzImg->CKLines) {
         int& value = guide.Kind == 0 ? y : x;
-        if (std::abs(value - qzImg->GetZoomX(guide.Pos)) < GuideOptions().Distance)
+        if (std::abs(int64_t(value) - qzImg->GetZoomX(guide.Pos)) < GuideOptions().Distance)
             value = qzImg->GetZoomX(guide.Pos);
     }
 }
@@ -230,7 +231,7 @@ int TForm2::GuideAt(TPoint point) const
         for (std::size_t i = 0; i < qzImg->CKLines.size(); ++i) {
             const TGuide& guide = qzImg->CKLines[i];
             const int place = guide.Kind == 0 ? qzImg->GetRealY(point.y) : qzImg->GetRealX(point.x);
-            if (std::abs(place - guide.Pos) < Reach)
+            if (std::abs(int64_t(place) - guide.Pos) < Reach)
                 found = int(i);
         }
     return found;
@@ -253,7 +254,7 @@ bool TForm2::RulerEvent(TkvRuler& ruler, QEvent* event)
     TState& now = *state;
     const auto& mouse = static_cast<QMouseEvent&>(*event);
     const bool horizontal = ruler.Style == kvHorizontal;
-    const QPoint position = now.view->viewport()->mapFromGlobal(mouse.globalPosition().toPoint());
+    const QPoint position = now.view->PixelAt(now.view->viewport()->mapFromGlobal(mouse.globalPosition()));
     if (Busy()) { // an open outline goes on over the ruler
         MouseEvent(mouse, position);
         return true;
@@ -271,8 +272,8 @@ bool TForm2::RulerEvent(TkvRuler& ruler, QEvent* event)
         if (!(mouse.buttons() & Qt::LeftButton))
             break;
         if (now.guide < 0 && qzImg->CKLines.size() < MaxGuides &&
-            (horizontal ? position.y() - now.rulerpress.y() > ruler.height()
-                        : position.x() - now.rulerpress.x() > ruler.width())) {
+            (horizontal ? position.y() - now.rulerpress.y() > now.view->Scaled(ruler.height())
+                        : position.x() - now.rulerpress.x() > now.view->Scaled(ruler.width()))) {
             now.guide = int(qzImg->CKLines.size());
             qzImg->CKLines.push_back({horizontal ? 0 : 1, 0});
         }

@@ -32,9 +32,7 @@ void TDocHistory::ClearHistoryLastPart()
 void TDocHistory::Record(TDocHistoryKind kind, const QString& name, const std::vector<int>& layers,
                          unsigned parts, const QRegion& area)
 {
-    ClearHistoryLastPart();
-    TDocHistoryItem& item = HistoryList.emplace_back();
-    ++HistoryCurID;
+    TDocHistoryItem item;
     item.kind = kind;
     item.name = name;
     item.layers = layers;
@@ -42,16 +40,19 @@ void TDocHistory::Record(TDocHistoryKind kind, const QString& name, const std::v
     item.area = area;
     item.current = img.CurrID;
     // A step that is lost stays in the list, so that no older one is applied past it.
-    item.lost = !Readable([&] {
+    item.lost = !Undamaged([&] {
         Keep(item);
         return !item.lost;
     });
+    ClearHistoryLastPart();
+    HistoryList.push_back(std::move(item));
+    ++HistoryCurID;
     updateHistoryList(1);
 }
 
 TDocHistory::TSavepoint TDocHistory::Begin()
 {
-    TSavepoint start{HistoryCurID + 1, img.LayerCount, {}};
+    TSavepoint start{HistoryCurID + 1, img.LayerCount, img.CurrID, {}};
     std::move(HistoryList.begin() + start.steps, HistoryList.end(), std::back_inserter(start.undone));
     ClearHistoryLastPart();
     ++transactions;
@@ -82,6 +83,8 @@ bool TDocHistory::RollBack(TSavepoint& start)
         --HistoryCurID;
     }
     const bool whole = HistoryCurID < start.steps;
+    if (whole && img.LayerCount == start.layers)
+        img.CurrID = start.current;
     Commit(start);
     return whole;
 }
@@ -114,7 +117,10 @@ const TDocHistoryItem* TDocHistory::ReDo()
 {
     TDocHistoryItem& item = HistoryList[HistoryCurID + 1];
     ShiftPlaces(img, item, 1);
-    if (!Exchange(item)) {
+    auto shiftback = qScopeGuard([&] { ShiftPlaces(img, item, -1); }); // when memory runs out
+    const bool exchanged = Exchange(item);
+    shiftback.dismiss();
+    if (!exchanged) {
         ClearHistoryLastPart();
         return nullptr;
     }

@@ -72,7 +72,7 @@ public:
     bool CanUnDo() const { return HistoryCurID >= 0; }
     bool CanReDo() const { return HistoryCurID + 1 < int(HistoryList.size()); }
     // The step, for showing what it has changed. Null when its file is damaged: the document is as before,
-    // and the steps that can no longer be reached are gone.
+    // and the steps that can no longer be reached are gone. Lack of memory throws and changes nothing.
     const TDocHistoryItem* UnDo();
     const TDocHistoryItem* ReDo();
 
@@ -90,6 +90,7 @@ public:
     struct TSavepoint
     {
         int steps, layers;                   // how many there were
+        int current;                         // layer
         std::vector<TDocHistoryItem> undone; // the redo steps
     };
     TSavepoint Begin();

@@ -1,4 +1,5 @@
 #include "docwindow/state.h"
+#include "docwindow/transaction.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
 #include "shell/main_window.h"
@@ -67,6 +68,24 @@ void TForm2::FindHandle(TPoint point)
         state->overhandle = state->handles && state->handles->At(*this, point) >= 0;
 }
 
+// A tool whose step threw may be half prepared. A new one takes its place.
+static void DropGesture(TForm2& document)
+{
+    TForm2::TState& now = *document.state;
+    Attempt([&] {
+        document.FinishTool();
+        return true;
+    });
+    document.clearmvsh();
+    now.tool = nullptr;
+    now.tools.erase(std::exchange(now.toolcode, -1));
+    now.pressed = now.borrowed = false;
+    Attempt([&] {
+        document.RefreshAll(); // strokes show on the composite first
+        return true;
+    });
+}
+
 // Runs a step of the current tool with the snapped point.
 void TForm2::RunTool(void (TTool::*step)(TForm2&, const TToolEvent&), TPoint point,
                      Qt::KeyboardModifiers shift, Qt::MouseButton button)
@@ -80,10 +99,21 @@ void TForm2::RunTool(void (TTool::*step)(TForm2&, const TToolEvent&), TPoint poi
     ApplyCKLine(snapped.x, snapped.y, shift);
     const bool was = tool->Busy();
     try {
+        std::optional<TTransaction> transaction;
+        if (button != Qt::NoButton)
+            transaction.emplace(*this);
         (tool->*step)(*this, {snapped.x, snapped.y, point, shift, button, options});
+        if (transaction)
+            transaction->Commit();
     } catch (const std::bad_alloc&) {
-        if (button != Qt::NoButton) // a pointer goes on moving
-            ShowMessage(this, "内存不足，操作没有完成。", QMessageBox::Critical);
+        if (!was && button == Qt::NoButton) // the pointer only hovers
+            return;
+        DropGesture(*this);
+        ShowMessage(this, "内存不足，操作没有完成。", QMessageBox::Critical);
+        return;
+    } catch (...) {
+        DropGesture(*this);
+        throw;
     }
     if (was || tool->Busy() || button != Qt::NoButton)
         state->view->Update();
@@ -144,7 +174,7 @@ void TForm2::ShowPopup(const QPoint& position)
     for (QAction* item : menu.actions())
         item->setVisible(shown.value(TMenuTable::Handler(*item), true));
     Main.UpdateMenus();
-    menu.popup(state->view->viewport()->mapToGlobal(position));
+    menu.popup(state->view->viewport()->mapToGlobal(position / state->view->Scale()));
 }
 
 void TForm2::qzImgMouseMove(const QPoint& position, Qt::KeyboardModifiers shift)
@@ -212,11 +242,11 @@ static void ScrollBy(TPictureView& view, int dx, int dy)
 // Scrolls when a drag comes within 18 pixels of the edge.
 void TForm2::ScrollAtEdge(const QPoint& position)
 {
-    constexpr int Edge = 18;
-    const auto way = [](int at, int length) {
+    const int Edge = state->view->Scaled(18);
+    const auto way = [=](int at, int length) {
         return at + Edge > length ? at + Edge - length : std::min(0, at - Edge);
     };
-    const QSize client = state->view->viewport()->size();
+    const QSize client = state->view->ClientSize();
     ScrollBy(*state->view, way(position.x(), client.width()), way(position.y(), client.height()));
 }
 
@@ -230,21 +260,36 @@ void TForm2::qzImgDblClick()
     RunTool(&TTool::DoubleClick, state->pointer, QGuiApplication::keyboardModifiers(), Qt::LeftButton);
 }
 
-// Wheel: scrolls by 5 pixels; with a key or button held, or when the settings say so, zooms around the
-// pointer.
-void TForm2::FormMouseWheel(int delta, const QPoint& position, bool modified)
+// Each notch scrolls by 5 pixels; with a key or button held, or when the settings say so, it zooms around the
+// pointer. A touchpad sends fractions of a notch, and may tell the pixels to scroll by.
+void TForm2::FormMouseWheel(const QWheelEvent& event)
 {
-    const bool up = delta > 0;
-    if ((modified || Setting("Application", "UseMouseWheelZoom", 0)) && !Busy()) {
-        const double step = 1 + Setting("Application", "MouseZoomStep", 50) / 1000.0;
-        const double percent = qzImg->ZoomValue * 100;
-        ZoomAt(StrictReal(NumberText(up ? percent * step : percent / step, 1)), position);
+    constexpr int Notch = 120;
+    TPictureView& view = *state->view;
+    const QPoint position = view.PixelAt(view.viewport()->mapFromGlobal(event.globalPosition()));
+    const int turn = event.angleDelta().y() ? event.angleDelta().y() : event.angleDelta().x();
+    const bool modified = event.modifiers() || event.buttons();
+    const bool zooms = (modified || Setting("Application", "UseMouseWheelZoom", 0)) && !Busy();
+    // Some drivers also tell pixels for the whole notches of a wheel.
+    if (!zooms && !event.pixelDelta().isNull() && (turn == 0 || turn % Notch != 0)) {
+        ScrollBy(view, -view.Scaled(event.pixelDelta().x()), -view.Scaled(event.pixelDelta().y()));
         return;
     }
-    TPictureView& view = *state->view;
-    const int way = up ? -5 : 5;
+    const int notches = (state->wheel += turn) / Notch;
+    state->wheel %= Notch;
+    if (notches == 0)
+        return;
+    if (zooms) {
+        const double step = 1 + Setting("Application", "MouseZoomStep", 50) / 1000.0;
+        double percent = qzImg->ZoomValue * 100;
+        for (int i = 0; i < std::abs(notches); ++i)
+            percent = StrictReal(NumberText(notches > 0 ? percent * step : percent / step, 1));
+        ZoomAt(percent, position);
+        return;
+    }
+    const int way = view.Scaled(-5 * notches);
     const bool sideways = view.horizontalScrollBar()->isVisible() &&
-                          position.y() > view.height() - 20 - view.viewport()->height() * 0.1;
+                          position.y() / view.Scale() > view.height() - 20 - view.viewport()->height() * 0.1;
     ScrollBy(view, sideways ? way : 0, sideways ? 0 : way);
 }
 
@@ -293,16 +338,12 @@ bool TForm2::ViewEvent(QEvent* event)
     case QEvent::MouseMove:
     case QEvent::MouseButtonRelease: {
         const auto& mouse = static_cast<QMouseEvent&>(*event);
-        MouseEvent(mouse, mouse.position().toPoint());
+        MouseEvent(mouse, state->view->PixelAt(mouse.position()));
         return true;
     }
-    case QEvent::Wheel: {
-        const auto& wheel = static_cast<QWheelEvent&>(*event);
-        const QPoint delta = wheel.angleDelta();
-        if (const int turn = delta.y() ? delta.y() : delta.x())
-            FormMouseWheel(turn, wheel.position().toPoint(), wheel.modifiers() || wheel.buttons());
+    case QEvent::Wheel:
+        FormMouseWheel(static_cast<QWheelEvent&>(*event));
         return true;
-    }
     case QEvent::WindowDeactivate: // its release goes elsewhere
         state->space = false;
         return false;
@@ -314,7 +355,7 @@ bool TForm2::ViewEvent(QEvent* event)
     }
     case QEvent::Drop: {
         auto& drop = static_cast<QDropEvent&>(*event);
-        const TPoint point = state->view->ViewPoint(drop.position().toPoint());
+        const TPoint point = state->view->ViewPoint(state->view->PixelAt(drop.position()));
         drop.acceptProposedAction();
         if (QAbstractItemView* list = PictureList(drop)) {
             DropPicture(*list, point);

@@ -124,7 +124,7 @@ void TDocHistory::KeepLayers(TDocHistoryItem& item)
 
 bool TDocHistory::Exchange(TDocHistoryItem& item)
 {
-    return !item.lost && Readable([&] {
+    return !item.lost && Undamaged([&] {
         if (item.kind == hkDocument)
             ExchangeDocument(item);
         else if (item.kind == hkOrder)

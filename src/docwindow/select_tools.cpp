@@ -84,7 +84,8 @@ private:
     TSelRgn Shape() const
     {
         TSelRgn shape;
-        const auto [from, to] = box;
+        const TPoint from{std::min(box.from.x, box.to.x), std::min(box.from.y, box.to.y)};
+        const TPoint to{std::max(box.from.x, box.to.x), std::max(box.from.y, box.to.y)};
         if (kind == skRect) {
             shape.nType = skPolygon;
             shape.nRgnPts = {{from.x - 1, from.y - 1},

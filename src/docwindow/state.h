@@ -16,6 +16,7 @@ namespace kvimage
 struct TForm2::TState
 {
     std::unique_ptr<TDocHistory> history;
+    bool losingsteps = false; // the user knows that the history folder is full
     TPictureView* view = nullptr;
     TkvRuler *ruler1 = nullptr, *ruler2 = nullptr; // horizontal, vertical
     QTimer SelTimer;                               // lets the outline of the selection march
@@ -32,6 +33,7 @@ struct TForm2::TState
     bool space = false, grabbed = false; // the hand
     QPoint grabpoint;                    // in the viewport
     TPoint grabscroll;
+    int wheel = 0;       // eighths of a degree that have not made a notch yet
     bool nudged = false; // arrow keys moved a layer
     bool candel = true;  // Delete is not being held
 

@@ -28,26 +28,31 @@ TFrame TFrame::With(int handle, TPoint at) const
             {column == 2 ? at.x : to.x, row == 2 ? at.y : to.y}};
 }
 
-constexpr int HandleSize = 8;
-
-// In view coordinates.
-static TPoint CenterOf(const TqzImageVcl& img, const THandle& handle)
+static int HandleSize(const TForm2& document)
 {
-    const int beside = handle.turns ? HandleSize + 1 : 0;
-    return {img.GetZoomX(handle.place.x) + beside, img.GetZoomY(handle.place.y) + beside};
+    return document.View().Scaled(8);
 }
 
-static QRect SquareOf(const TqzImageVcl& img, const THandle& handle)
+// In view coordinates.
+static TPoint CenterOf(const TForm2& document, const THandle& handle)
 {
-    const TPoint center = CenterOf(img, handle);
-    return {center.x - HandleSize / 2, center.y - HandleSize / 2, HandleSize, HandleSize};
+    const QPoint place = InView(*document.qzImg, handle.place);
+    const int beside = handle.turns ? HandleSize(document) + 1 : 0;
+    return {place.x() + beside, place.y() + beside};
+}
+
+static QRect SquareOf(const TForm2& document, const THandle& handle)
+{
+    const TPoint center = CenterOf(document, handle);
+    const int size = HandleSize(document);
+    return {center.x - size / 2, center.y - size / 2, size, size};
 }
 
 int THandles::At(const TForm2& document, TPoint point)
 {
     Follow(document);
     for (int i = int(handles.size()) - 1; i >= 0; --i)
-        if (SquareOf(*document.qzImg, handles[i]).contains(point.x, point.y))
+        if (SquareOf(document, handles[i]).contains(point.x, point.y))
             return i;
     return -1;
 }
@@ -59,7 +64,7 @@ void THandles::Press(TForm2& document, const TToolEvent& event)
     moved = false;
     if (dragged < 0)
         return;
-    const TPoint center = CenterOf(*document.qzImg, handles[dragged]);
+    const TPoint center = CenterOf(document, handles[dragged]);
     grab = {press.x - center.x, press.y - center.y};
     target = handles[dragged].place;
 }
@@ -77,8 +82,8 @@ void THandles::Move(TForm2& document, const TToolEvent& event)
     TPoint center{event.Exact.x - grab.x, event.Exact.y - grab.y};
     document.ApplyMV(center.x, center.y);
     if (box && dragged % 2 == 0 && event.Shift & Qt::ShiftModifier) {
-        const TPoint start = CenterOf(img, handles[dragged]), low = CenterOf(img, handles[0]),
-                     high = CenterOf(img, handles[4]);
+        const TPoint start = CenterOf(document, handles[dragged]), low = CenterOf(document, handles[0]),
+                     high = CenterOf(document, handles[4]);
         const double slope = high.x == low.x ? 0 : double(high.y - low.y) / (high.x - low.x);
         center.y = Round(start.y + (center.x - start.x) * (dragged % 4 == 0 ? slope : -slope));
     }
@@ -104,7 +109,7 @@ void THandles::Paint(TForm2& document, QPainter& painter)
     }
     painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
     for (const THandle& handle : handles) {
-        const QRect square = SquareOf(*document.qzImg, handle).adjusted(0, 0, -1, -1);
+        const QRect square = SquareOf(document, handle).adjusted(0, 0, -1, -1);
         painter.setPen(handle.turns ? Qt::red : Qt::black);
         painter.setBrush(handle.turns ? Qt::yellow : Qt::white);
         if (handle.turns)

@@ -20,6 +20,7 @@ static TkvRuler* MakeRuler(QWidget* parent, const char* name, TkvRulerStyle styl
     auto* frame = new QWidget(parent);
     auto* ruler = new TkvRuler(frame, style);
     ruler->setObjectName(name);
+    ruler->resize(RulerSize, RulerSize);
     ruler->setMouseTracking(true);
     if (style == kvHorizontal)
         frame->setFixedHeight(RulerSize);
@@ -91,17 +92,14 @@ void TForm2::PlaceRulers()
 {
     TState& now = *state;
     const TPoint corner = now.view->Corner();
-    const QRect places[] = {{corner.x, 0, qzImg->View.width, RulerSize},
-                            {0, corner.y, RulerSize, qzImg->View.height}};
-    TkvRuler* const rulers[] = {now.ruler1, now.ruler2};
-    for (int i = 0; i < 2; ++i) {
-        TkvRuler& ruler = *rulers[i];
-        ruler.setGeometry(places[i]);
-        if (ruler.Zoom == qzImg->ZoomValue && ruler.PixelsPerInch == qzImg->PicDPI)
+    now.ruler1->Place(corner.x, qzImg->View.width);
+    now.ruler2->Place(corner.y, qzImg->View.height);
+    for (TkvRuler* ruler : {now.ruler1, now.ruler2}) {
+        if (ruler->Zoom == qzImg->ZoomValue && ruler->PixelsPerInch == qzImg->PicDPI)
             continue;
-        ruler.Zoom = qzImg->ZoomValue;
-        ruler.PixelsPerInch = qzImg->PicDPI;
-        ruler.RefDraw1();
+        ruler->Zoom = qzImg->ZoomValue;
+        ruler->PixelsPerInch = qzImg->PicDPI;
+        ruler->RefDraw1();
     }
 }
 
@@ -140,7 +138,7 @@ void TForm2::FormPaint()
 
 void TForm2::ZoomTo(double percent)
 {
-    ZoomAt(percent, state->view->viewport()->rect().center());
+    ZoomAt(percent, QRect({}, state->view->ClientSize()).center());
 }
 
 void TForm2::ZoomAt(double percent, const QPoint& position)
@@ -151,8 +149,9 @@ void TForm2::ZoomAt(double percent, const QPoint& position)
     double zoom = percent / 100;
     Main.GetMaxZoomV(zoom);
     Main.SetImgZoom(zoom);
-    state->view->ScrollTo(Round(view.width * fx) + TPictureView::Margin - position.x(),
-                          Round(view.height * fy) + TPictureView::Margin - position.y());
+    const int margin = state->view->Scaled(TPictureView::Margin);
+    state->view->ScrollTo(Round(view.width * fx) + margin - position.x(),
+                          Round(view.height * fy) + margin - position.y());
 }
 
 void TForm2::RefreshAll()

@@ -55,7 +55,7 @@ public:
         const TSpread x(img.GetRealX(from.x), img.GetRealX(event.X)),
             y(img.GetRealY(from.y), img.GetRealY(event.Y));
         const double cx = x.Middle(img) / width, cy = y.Middle(img) / height;
-        const QSize client = document.View().viewport()->size();
+        const QSize client = document.View().ClientSize();
         constexpr double MostPercent = 10000;
         document.ZoomTo(std::min(
             {MostPercent, 100.0 * client.width() / x.Length(), 100.0 * client.height() / y.Length()}));

@@ -5,6 +5,7 @@
 #include "filecmd/choices.h"
 #include "filecmd/documents.h"
 #include "formats/layered_files.h"
+#include "model/places.h"
 #include "platform/bitmap_handle.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
@@ -176,8 +177,8 @@ bool qzAddlayerfrombmpid(TForm1& main, int64_t bmpid, int lxx, int lyy)
     if (!document || !bitmap || !document->qzImg->AddLayerFromBitmap(*bitmap))
         return false;
     TqzImageVcl& img = *document->qzImg;
-    img.Layers[img.CurrID].lx = lxx;
-    img.Layers[img.CurrID].ly = lyy;
+    img.Layers[img.CurrID].lx = HeldPlace(lxx);
+    img.Layers[img.CurrID].ly = HeldPlace(lyy);
     LayersAdded(*document, img.CurrID, 1, {});
     return true;
 }

@@ -4,6 +4,7 @@
 #include "filecmd/add_layers.h"
 #include "filecmd/documents.h"
 #include "formats/export_bitmaps.h"
+#include "model/selection.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/tips.h"
@@ -15,31 +16,50 @@ namespace
 {
 // ---- Copying
 
+// Each returns false when the selection covers nothing, and throws std::bad_alloc.
 using TTake = bool (*)(TqzImageVcl& img, TBitmap& bmp);
+
+bool Taken(bool done)
+{
+    if (!done)
+        throw std::bad_alloc();
+    return true;
+}
 
 bool WholeLayer(TqzImageVcl& img, TBitmap& bmp)
 {
-    return OutLayerBitmap(img, img.CurrID, img.backColor, bmp);
+    return Taken(OutLayerBitmap(img, img.CurrID, img.backColor, bmp));
 }
 
 bool OfLayer(TqzImageVcl& img, TBitmap& bmp)
 {
-    return img.SelRgn.nSeled ? outLayerSelBitmap(img, img.CurrID, bmp) : WholeLayer(img, bmp);
+    const TSelRgn& sel = img.SelRgn;
+    const TqzLayer& layer = img.Layers[img.CurrID];
+    if (!sel.nSeled)
+        return WholeLayer(img, bmp);
+    return !Intersection(SelectedBox(sel.nRgn).Moved(sel.Lx - layer.lx, sel.Ly - layer.ly), layer.Data.Box())
+                .Empty() &&
+           Taken(outLayerSelBitmap(img, img.CurrID, bmp));
 }
 
 bool Merged(TqzImageVcl& img, TBitmap& bmp)
 {
-    return img.SelRgn.nSeled ? outSelBitmap(img, bmp) : img.OutBitmap(bmp, false);
+    if (!img.SelRgn.nSeled)
+        return Taken(img.OutBitmap(bmp, false));
+    return !SelectedBox(MaskIn(img.SelRgn, CanvasFrame(img))).Empty() && Taken(outSelBitmap(img, bmp));
 }
 
 template <TTake Take> bool Copy(TForm1& main)
-{
+try {
     TForm2* const document = CommandDocument(main);
     TBitmap bmp;
-    return document && Take(*document->qzImg, bmp) && Attempt([&] {
-               CopyBmpToClipboard1(std::move(bmp), document->qzImg->backColor);
-               return true;
-           });
+    if (!document || !Take(*document->qzImg, bmp))
+        return false;
+    CopyBmpToClipboard1(std::move(bmp), document->qzImg->backColor);
+    return true;
+} catch (const std::bad_alloc&) {
+    ShowMessage(&main, "内存不足", QMessageBox::Critical);
+    return false;
 }
 
 void Cut(TForm1& main)

@@ -24,7 +24,10 @@ static void FitToPicture(TForm2& document)
     const TqzImageVcl& img = *document.qzImg;
     const QSize room = document.mdiArea()->viewport()->size();
     const QSize frame = document.size() - document.View().maximumViewportSize();
-    const QSize picture{img.PicWidth + 2 * TPictureView::Margin, img.PicHeight + 2 * TPictureView::Margin};
+    const auto side = [&view = document.View()](int pixels) {
+        return int(std::ceil((pixels + 2 * view.Scaled(TPictureView::Margin)) / view.Scale()));
+    };
+    const QSize picture{side(img.PicWidth), side(img.PicHeight)};
     QSize wanted = picture + frame;
     if (wanted.height() > room.height()) // beside a scroll bar
         wanted.rwidth() += document.View().verticalScrollBar()->sizeHint().width();

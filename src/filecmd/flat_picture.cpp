@@ -2,6 +2,7 @@
 
 #include "codecs/gif.h"
 #include "formats/export_bitmaps.h"
+#include "layerstyle/layer_style.h"
 #include "link/exchange.h"
 #include "raster/quantize.h"
 
@@ -26,11 +27,9 @@ TBitmap OnBackground(TqzImageVcl& img)
 static bool IsPlain(const TqzImageVcl& img)
 {
     const TqzLayer& layer = img.Layers[0];
-    const bool effects = layer.nProjection || layer.nInnerProjection || layer.nOutLight || layer.nDrawFrame ||
-                         layer.nDesignAdd || layer.nColorAdd || layer.nOutBevel || layer.nInnerBevel;
-    return img.LayerCount == 1 && !effects && !layer.UseMark && !layer.IsAdjustment() && layer.nShow &&
-           layer.Transparency == 1 && layer.lx == 0 && layer.ly == 0 && layer.Width() == img.PicWidth &&
-           layer.Height() == img.PicHeight;
+    return img.LayerCount == 1 && !HasEffects(layer) && !layer.UseMark && !layer.IsAdjustment() &&
+           layer.nShow && layer.Transparency == 1 && layer.lx == 0 && layer.ly == 0 &&
+           layer.Width() == img.PicWidth && layer.Height() == img.PicHeight;
 }
 
 TBitmap WithAlpha(TqzImageVcl& img)

@@ -30,9 +30,7 @@ static std::vector<TExifItem> ItemsOf(const TPictureFile& file)
 // The depth decides whether the document gets a clear background, and how a BMP file is saved again.
 static void SetDepth(TPictureFile& file)
 {
-    if (file.Indexed && file.Format == "png")
-        file.Bitmap = OnWhite(std::move(file.Bitmap));
-    else if (file.Format != "bmp" && file.Bitmap.Bits() != 32)
+    if (file.Format != "bmp" && file.Bitmap.Bits() != 32)
         file.Bitmap.SetBits(file.Indexed && file.Format == "tiff" ? 32 : 24);
 }
 

@@ -10,6 +10,7 @@
 #include "filecmd/gif_dialog.h"
 #include "filecmd/jpeg_dialog.h"
 #include "filecmd/recent_files.h"
+#include "formats/layer_record.h"
 #include "formats/layered_files.h"
 #include "platform/files.h"
 #include "platform/texts.h"
@@ -48,13 +49,21 @@ bool Replace(const QString& path, const QByteArray& content)
     return !content.isEmpty() && ReplaceFile(path, content);
 }
 
+void ExplainLayerLimit(TSaveJob& job)
+{
+    if (job.Image().LayerCount > MaxStoredLayers)
+        job.Error += "（最多只能保存255个图层）";
+}
+
 TWrite Kvl(TSaveJob& job)
 {
+    ExplainLayerLimit(job);
     return [&job] { return SaveTokvlFileWithZlib(job.Image(), job.Path); };
 }
 
 TWrite Qzl(TSaveJob& job)
 {
+    ExplainLayerLimit(job);
     return [&job, save = UsualQzlPair() ? SaveToqzlFile2 : SaveToqzlFile] {
         return save(job.Image(), job.Path, {}, {}, {}, {});
     };
@@ -163,10 +172,28 @@ TWrite Metafile(TSaveJob& job)
     };
 }
 
+bool IsOpaque(const TBitmap& picture)
+{
+    for (int y = 0; y < picture.Height(); ++y)
+        for (int x = 0; x < picture.Width(); ++x)
+            if (picture.Pixels32(y)[x].a != 255)
+                return false;
+    return true;
+}
+
+// A picture without transparency of its own is clear where it has the toolbox's background colour.
 TWrite Ico(TSaveJob& job)
 {
-    return
-        [&job] { return Replace(job.Path, WriteIco(WithAlpha(job.Image()), job.Main.Tools().BackColor())); };
+    const auto old = ReadPicture(job.Path);
+    if (old && old->FrameCount > 1 &&
+        ShowMessage(&job.Main, "该文件包含多幅图像，保存后只保留当前这一幅。是否继续？",
+                    QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+        return {};
+    return [&job] {
+        const TBitmap picture = WithAlpha(job.Image());
+        const auto key = IsOpaque(picture) ? std::optional(job.Main.Tools().BackColor()) : std::nullopt;
+        return Replace(job.Path, WriteIco(picture, key));
+    };
 }
 
 // Of the types that Ext.ini lists only PNG is written.

@@ -17,13 +17,21 @@ inline void Require(bool condition)
         throw TBadFile();
 }
 
-// Runs the reading of a file; false when the file is bad or memory runs out.
-template <class F> bool Readable(F&& reading)
+// Runs the reading of a file; false when the file is bad. Lack of memory goes on as std::bad_alloc.
+template <class F> bool Undamaged(F&& reading)
 {
     try {
         return reading();
     } catch (const TBadFile&) {
         return false;
+    }
+}
+
+// Runs the reading of a file; false when the file is bad or memory runs out.
+template <class F> bool Readable(F&& reading)
+{
+    try {
+        return Undamaged(reading);
     } catch (const std::bad_alloc&) {
         return false;
     }

@@ -3,6 +3,7 @@
 #include "formats/input.h"
 #include "layerstyle/layer_style.h"
 #include "layerstyle/style_file.h"
+#include "model/places.h"
 #include "platform/numbers.h"
 
 #include <cstring>
@@ -243,9 +244,8 @@ void ReadLayerRecord(const QByteArray& record, int version, TqzLayer& layer, TSt
     TReading field(record);
     LayerFields(field, layer, version, stored);
     layer.nType = stored.nType;
-    // No picture reaches so far, and sums with sizes stay within their range.
-    constexpr int Far = 1 << 29;
-    Require(std::abs(int64_t(layer.lx)) <= Far && std::abs(int64_t(layer.ly)) <= Far);
+    layer.lx = HeldPlace(layer.lx);
+    layer.ly = HeldPlace(layer.ly);
     layer.Transparency = layer.Transparency >= 0 ? std::min(layer.Transparency, 1.0) : 0;
     HoldToArrays(layer);
 }

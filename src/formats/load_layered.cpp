@@ -5,6 +5,8 @@
 #include "formats/selection_file.h"
 #include "formats/streams.h"
 #include "layerstyle/layer_style.h"
+#include "model/places.h"
+#include "platform/draw_budget.h"
 #include "platform/numbers.h"
 #include "raster/text_drawing.h"
 #include "text3d/text_layers.h"
@@ -57,6 +59,8 @@ void ReadHeader(TqzImageVcl& img, const TFileHeader& header, const TFormat& form
             img.PicDPI = header.PicDPI;
         img.CKLines.assign(header.CKLines,
                            header.CKLines + Clamp(header.CKLineCnt, 0, int(std::size(header.CKLines))));
+        for (TGuide& guide : img.CKLines)
+            guide.Pos = HeldPlace(guide.Pos);
         img.HideCKLines = header.HideCKLines;
         img.LockCKLines = header.LockCKLines;
     }
@@ -101,13 +105,14 @@ public:
             RefLayerShadeFramebmp(img, index);
     }
 
-    // A file may end without one.
+    // A file may end before or in the middle of it; the document then has no selection.
     void Selection(TqzImageVcl& img)
     {
-        if (file.Left() == 0 || file.Read(4) != "DLES")
+        if (file.Left() < 8 || file.Read(4) != "DLES")
             return;
         const auto length = file.Read<uint32_t>();
-        LoadSaveSelrgnFromStream(img, Stream(length));
+        if (length <= file.Left())
+            LoadSaveSelrgnFromStream(img, Stream(length));
     }
 
 private:
@@ -166,6 +171,7 @@ std::unique_ptr<TqzImageVcl> ReadDocument(const TqzImageVcl& img, TInput& file, 
     ReadHeader(*read, header, format);
     read->LayerCount = header.LayerCount;
     file.Seek(header.layeroffset);
+    const TDrawBudget budget(file.Left(), qint64(read->PicWidth) * read->PicHeight);
     TLayeredReader reader(file, format, read->Threads());
     for (int i = 0; i < read->LayerCount; ++i)
         reader.Layer(*read, i);
@@ -176,6 +182,7 @@ std::unique_ptr<TqzImageVcl> ReadDocument(const TqzImageVcl& img, TInput& file, 
         reader.Selection(*read);
     read->CurrID = std::min<int>(header.CurrID, read->LayerCount - 1);
     RedrawTextEffects(*read, format, oldfile);
+    Require(!budget.Exceeded());
     return read;
 }
 

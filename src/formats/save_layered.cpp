@@ -3,6 +3,7 @@
 #include "formats/layered_files.h"
 #include "formats/selection_file.h"
 #include "formats/streams.h"
+#include "platform/draw_budget.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
@@ -105,7 +106,9 @@ class TLayeredWriter
 {
 public:
     TLayeredWriter(const TqzImageVcl& img, const TFormat& format, QIODevice& file)
-        : img(img), format(format), file(file)
+        : img(img), format(format), file(file),
+          drawable(TDrawBudget::Allowed(qint64(img.LayerCount) * format.recordsize,
+                                        qint64(img.PicWidth) * img.PicHeight))
     {
     }
 
@@ -113,6 +116,8 @@ public:
     bool Layer(const TqzLayer& layer)
     {
         TStored stored{.nType = StoredKind(layer)};
+        if (stored.nType != lkRaster && !layer.IsAdjustment() && !ReaderDraws(layer))
+            stored.nType = lkRaster;
         std::vector<TStream> streams;
         const auto add = [&](const TSource& source) {
             streams.push_back(Stream(source));
@@ -156,6 +161,18 @@ private:
     const TFormat& format;
     QIODevice& file;
     std::future<bool> writing;
+    double drawable; // what is left of the reader's budget
+
+    // A text or shape that the reader would refuse to draw is stored as pixels. A text is drawn up to twice,
+    // and before it is trimmed.
+    bool ReaderDraws(const TqzLayer& layer)
+    {
+        const double cost = double(layer.Width()) * layer.Height() * (layer.nType == lkText ? 3 : 1);
+        if (cost > drawable)
+            return false;
+        drawable -= cost;
+        return true;
+    }
 
     TStream Stream(const TSource& source) const
     {

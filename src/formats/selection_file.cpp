@@ -66,7 +66,7 @@ TSelRgn ReadSelection(const TqzImageVcl& img, const QByteArray& stream)
     qsizetype at = 0;
     const auto take = [&](void* to, qsizetype size) {
         Require(size <= stream.size() - at);
-        std::memcpy(to, stream.data() + at, size);
+        std::copy_n(stream.data() + at, size, static_cast<char*>(to));
         at += size;
     };
     THead head;

@@ -31,7 +31,7 @@ bool TSnapshot::Save(TqzImageVcl& img, const QString& filename)
 
 bool TSnapshot::Load(TqzImageVcl& img) const
 {
-    return Readable([&] {
+    return Undamaged([&] {
         auto read = Beside(img);
         read->LayerCount = int(layers.size());
         std::copy(layers.begin(), layers.end(), read->Layers);
@@ -41,6 +41,8 @@ bool TSnapshot::Load(TqzImageVcl& img) const
         const std::vector<TBitmap*> places = AllPlanes(*read);
         for (std::size_t i = 0; i < places.size(); ++i)
             *places[i] = std::move(bitmaps[i]);
-        return TakePlace(img, *read);
+        if (!TakePlace(img, *read))
+            throw std::bad_alloc();
+        return true;
     });
 }

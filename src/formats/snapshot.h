@@ -10,7 +10,8 @@ public:
     // Writes the planes into the file, which belongs to the caller. False when the disk or the memory is
     // full.
     bool Save(TqzImageVcl& img, const QString& filename);
-    // Brings the document back. When the file is damaged the open document stays.
+    // Brings the document back. The open document stays when the file is damaged (false) or memory runs out
+    // (std::bad_alloc).
     bool Load(TqzImageVcl& img) const;
 
 private:

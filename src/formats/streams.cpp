@@ -140,9 +140,37 @@ bool CompressChunkedStream(const QByteArray& source, QByteArray& destination)
     }
 }
 
+constexpr int64_t LargestChunk = 2 * ChunkSize - 1;
+
+// The number of bytes; nothing when the chunk is damaged or needs more room.
+static std::optional<int64_t> Inflate(QByteArrayView chunk, char* to, uLongf room)
+{
+    if (uncompress(reinterpret_cast<Bytef*>(to), &room, reinterpret_cast<const Bytef*>(chunk.data()),
+                   chunk.size()) != Z_OK)
+        return {};
+    return room;
+}
+
+// On threads. False unless all chunks but the last have ChunkSize, as our writer makes them.
+static bool InflateRegular(const std::vector<QByteArrayView>& chunks, QByteArray& destination, int threads)
+{
+    const int last = int(chunks.size()) - 1;
+    SetLength(destination, last * ChunkSize + LargestChunk);
+    char* const bytes = destination.data();
+    std::atomic<bool> regular = true;
+    std::optional<int64_t> rest;
+    ForEach(last + 1, threads, [&](int i) {
+        if (i == last)
+            rest = Inflate(chunks[i], bytes + i * ChunkSize, LargestChunk);
+        else if (Inflate(chunks[i], bytes + i * ChunkSize, ChunkSize) != ChunkSize)
+            regular = false;
+    });
+    destination.truncate(last * ChunkSize + rest.value_or(0));
+    return regular && rest;
+}
+
 void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, int threads)
 {
-    constexpr int64_t LastMost = 2 * ChunkSize - 1;
     int64_t at = 0;
     const auto number = [&] {
         uint32_t value;
@@ -152,8 +180,6 @@ void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, 
         return value;
     };
     const uint32_t count = number();
-    // zlib packs 1032 to 1 at best: no memory for what cannot come.
-    Require(count <= 1 + source.size() / (ChunkSize / 1100));
     std::vector<QByteArrayView> chunks;
     for (uint32_t i = 0; i < count; ++i) {
         const int64_t length = number();
@@ -161,23 +187,17 @@ void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, 
         chunks.push_back(QByteArrayView(source).sliced(at, length));
         at += length;
     }
-    if (chunks.empty())
-        return destination.truncate(0);
-
-    SetLength(destination, (count - 1) * ChunkSize + LastMost);
-    char* const bytes = destination.data();
-    int64_t last = 0;
-    ForEach(int(count), threads, [&](int i) {
-        const bool islast = i + 1u == count;
-        uLongf size = islast ? LastMost : ChunkSize;
-        Require(uncompress(reinterpret_cast<Bytef*>(bytes) + i * ChunkSize, &size,
-                           reinterpret_cast<const Bytef*>(chunks[i].data()), chunks[i].size()) == Z_OK);
-        if (islast)
-            last = size;
-        else
-            Require(size == ChunkSize);
-    });
-    destination.truncate((count - 1) * ChunkSize + last);
+    // zlib packs 1032 to 1 at best: take no memory for whole chunks that the stream cannot hold.
+    if (count > 0 && count <= 1 + source.size() / (ChunkSize / 1100) &&
+        InflateRegular(chunks, destination, threads))
+        return;
+    destination.truncate(0);
+    QByteArray plain(LargestChunk, Qt::Uninitialized);
+    for (const QByteArrayView chunk : chunks) {
+        const auto size = Inflate(chunk, plain.data(), LargestChunk);
+        Require(size.has_value());
+        destination.append(plain.data(), *size);
+    }
 }
 
 TBitmap ReadPicture(const QByteArray& stream)

@@ -1,5 +1,6 @@
 #include "layerstyle/layer_style.h"
 
+#include "platform/draw_budget.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
 #include "raster/blur.h"
@@ -12,6 +13,7 @@ constexpr int MaxStops = std::size(TColorListRcdEx{}.Corlst);
 // The layer's alpha in a wider plane, with `margin` on each side.
 TBitmap Widened(const TBitmap& alpha, int margin)
 {
+    TDrawBudget::Charge((alpha.Width() + 2.0 * margin) * (alpha.Height() + 2.0 * margin) / 4);
     TBitmap mask = TBitmap::Raw(alpha.Width() + 2 * margin, alpha.Height() + 2 * margin, 8);
     mask.Fill(0);
     for (int y = 0; y < alpha.Height(); ++y)
@@ -394,6 +396,13 @@ bool RefLayerStyle(TqzImageVcl& img, int index)
     return done;
 }
 
+bool HasEffects(const TLayerStyleSet& style)
+{
+    return style.nProjection || style.nInnerProjection || style.nOutLight || style.nInnerLight ||
+           style.nInnerBevel || style.nOutBevel || style.nDrawFrame || style.nShadeFrameAdd ||
+           style.nShadeAdd || style.nDesignAdd || style.nColorAdd;
+}
+
 bool CanRebuildStyle(const TqzLayer& layer)
 {
     const auto all = [&](const auto&... effect) {
@@ -422,6 +431,12 @@ void HoldStyle(TLayerStyleSet& style)
           style.nShadeFrameSet);
     contour(style.nProjectionset, style.nInnerProjectionSet, style.nOutLightSet, style.nInnerLightSet,
             style.nDrawFrameSet, style.nInnerBevelSet, style.nGuangZeSet);
+    const auto sized = [](auto&... settings) {
+        ((settings.nSize = std::min<int>(settings.nSize, LargestStoredEffect)), ...);
+        ((settings.nExtend = std::min<int>(settings.nExtend, LargestStoredEffect)), ...);
+    };
+    sized(style.nProjectionset, style.nInnerProjectionSet, style.nOutLightSet, style.nInnerLightSet,
+          style.nDrawFrameSet, style.nInnerBevelSet);
     TBevelAndEmbossRcdEx2& bevel = style.nInnerBevelSet;
     place(bevel.nLx1, bevel.nLy1);
     mode(bevel.nHighMode);

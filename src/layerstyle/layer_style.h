@@ -57,5 +57,9 @@ void RefAllLayerStyles(TqzImageVcl& img);
 // False when an effect that is on has a negative size or spread, or one that no memory holds.
 bool CanRebuildStyle(const TqzLayer& layer);
 
+constexpr int LargestStoredEffect = 1000; // size or spread in pixels
 // Brings settings from a file within what the effects can draw.
 void HoldStyle(TLayerStyleSet& style);
+
+// Whether any effect is switched on.
+bool HasEffects(const TLayerStyleSet& style);

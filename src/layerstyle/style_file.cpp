@@ -151,7 +151,8 @@ bool IsSound(const TLayerStyleSet& style)
 {
     const auto counts = [](auto&... settings) {
         return ((settings.nPtsCnt >= 0 && settings.nPtsCnt <= int(std::size(settings.nPts))) && ...) &&
-               ((settings.nSize >= 0 && settings.nExtend >= 0) && ...);
+               ((settings.nSize >= 0 && settings.nExtend >= 0) && ...) &&
+               ((settings.nSize <= LargestStoredEffect && settings.nExtend <= LargestStoredEffect) && ...);
     };
     const auto stops = [](auto&... settings) {
         return ((settings.nColors.nCount >= 0 &&

@@ -32,19 +32,22 @@ TLayerPlanes PlanesOf(const TBitmap& bmp)
     return {std::move(colors), std::move(alpha)};
 }
 
-// The first picture over the background colour. A transparent GIF is clear wherever it has that colour,
-// painted or not.
+// The first frame over the background colour. A transparent GIF is clear where that frame paints nothing.
 TLayerPlanes PlanesOf(const TGIFImage& gif)
 {
     TBitmap colors(gif.Width, gif.Height, 24);
     colors.FillColor(gif.BackgroundColor);
     gif.Draw(colors, 0, 0);
     TBitmap alpha = TBitmap::Raw(gif.Width, gif.Height, 8);
-    const TPixel ground = PixelOf(gif.BackgroundColor);
-    const bool transparent = gif.IsTransparent();
-    for (int y = 0; y < gif.Height; ++y)
-        for (int x = 0; x < gif.Width; ++x)
-            alpha.Row(y)[x] = transparent && colors.Pixel(x, y) == ground ? 0 : 255;
+    alpha.Fill(gif.IsTransparent() ? 0 : 255);
+    if (gif.IsTransparent()) {
+        const TGIFFrame& frame = gif.Frames[0];
+        const TRect box = Intersection(frame.Image.Box().Moved(frame.Left, frame.Top), alpha.Box());
+        for (int y = box.top; y < box.bottom; ++y)
+            for (int x = box.left; x < box.right; ++x)
+                if (frame.Image.Row(y - frame.Top)[x - frame.Left] != frame.TransparentIndex)
+                    alpha.Row(y)[x] = 255;
+    }
     return {std::move(colors), std::move(alpha)};
 }
 
@@ -69,7 +72,7 @@ std::optional<TBitmap> LayerPicture(const QString& filename)
     if (picture.Empty())
         return {};
     OpaqueIfUnused(picture);
-    if (QStringList{"jpeg", "ico", "wmf", "emf"}.contains(kind))
+    if (QStringList{"jpeg", "wmf", "emf"}.contains(kind))
         return OnWhite(std::move(picture));
     return picture;
 }

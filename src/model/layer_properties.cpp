@@ -1,4 +1,5 @@
 #include "codecs/pictures.h"
+#include "model/places.h"
 #include "model/selection.h"
 #include "raster/resample.h"
 
@@ -7,13 +8,13 @@ static void MoveSide(TqzImageVcl& img, int index, int TqzLayer::*side, int value
     TqzLayer& layer = img.Layers[index];
     if (layer.IsAdjustment())
         return;
-    const int way = value - layer.*side;
-    layer.*side = value;
+    const int64_t way = int64_t(HeldPlace(value)) - layer.*side;
+    layer.*side = HeldPlace(value);
     if (!others || layer.nLayerGroup <= 0)
         return;
     for (int i = 0; i < img.LayerCount; ++i)
         if (i != index && img.Layers[i].nLayerGroup == layer.nLayerGroup)
-            img.Layers[i].*side += way;
+            img.Layers[i].*side = HeldPlace(img.Layers[i].*side + way);
 }
 
 void TqzImageVcl::SetLayerLeft(int index, int Value, bool MoveOther)

@@ -1,6 +1,7 @@
 #include "model/size.h"
 
 #include "model/channels.h"
+#include "model/places.h"
 #include "model/selection.h"
 #include "platform/canvas.h"
 #include "raster/resample.h"
@@ -257,8 +258,8 @@ bool TqzImageVcl::ZoomImage(int NewWidth, int NewHeight, uint8_t id)
                 OnShowMessage(QStringLiteral("正在缩放图层 ") + layer.nName + QStringLiteral(" ..."));
             const TSize size{HalfUp(layer.Width() * sx), HalfUp(layer.Height() * sy)};
             made.push_back(ZoomedLayer(*this, i, size, {NewWidth, NewHeight}, id));
-            made[i].lx = HalfUp(layer.lx * sx);
-            made[i].ly = HalfUp(layer.ly * sy);
+            made[i].lx = HeldPlace(HalfUp(layer.lx * sx));
+            made[i].ly = HeldPlace(HalfUp(layer.ly * sy));
         }
         if (!SetCanvas(*this, NewWidth, NewHeight))
             return false;

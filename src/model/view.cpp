@@ -1,5 +1,6 @@
 #include "model/document.h"
 
+#include "model/places.h"
 #include "platform/canvas.h"
 #include "platform/numbers.h"
 
@@ -48,7 +49,7 @@ static int Real(int value, double zoom)
 
 static int Zoomed(int value, double zoom)
 {
-    return zoom == 1 ? value : HalfUp(value * zoom);
+    return zoom == 1 ? value : HalfUp(std::clamp<double>(value * zoom, -2 * MaxPlace, 2 * MaxPlace));
 }
 
 int TqzImageVcl::GetRealX(int Value) const

@@ -69,6 +69,8 @@ class TFillTool : public TTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
+        if (!CanPaint(document))
+            return;
         const TPoint press = RealPoint(document, event);
         PaintLayer(document, "填充", {}, [&](const TPaintPlanes& planes) {
             Fill(planes, planes.FromPicture(press), event.Options);

@@ -19,6 +19,8 @@ class TGradientTool : public TTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
+        if (!CanPaint(document))
+            return;
         dn = true;
         from = to = RealPoint(document, event);
     }

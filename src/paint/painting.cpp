@@ -1,6 +1,7 @@
 #include "paint/painting.h"
 
 #include "docwindow/document_window.h"
+#include "layerstyle/layer_style.h"
 #include "model/compose.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
@@ -32,6 +33,11 @@ bool PaintsOnMask(const TForm2& document)
            document.Main.MaskThumbnail().isVisible();
 }
 
+bool CanPaint(TForm2& document)
+{
+    return PaintsOnMask(document) || CanSetLayerEff(document.Main, document.qzImg->CurrID);
+}
+
 TPoint LayerPlace(const TForm2& document)
 {
     const TRect frame = LayerFrame(*document.qzImg, document.qzImg->CurrID);
@@ -52,19 +58,11 @@ void RecordPainting(TForm2& document, const QString& name, const QRegion& area)
     document.AddLayerMaskChangeHistory(name, layer, area);
 }
 
-// They reach beyond what was painted.
-static bool HasEffects(const TLayerStyleSet& style)
-{
-    return style.nProjection || style.nInnerProjection || style.nOutLight || style.nInnerLight ||
-           style.nInnerBevel || style.nOutBevel || style.nDrawFrame || style.nShadeFrameAdd ||
-           style.nShadeAdd || style.nDesignAdd || style.nColorAdd;
-}
-
 void ShowPainted(TForm2& document, const QRegion& area)
 {
     TqzImageVcl& img = *document.qzImg;
     const int layer = img.CurrID;
-    const bool whole = area.isEmpty() || HasEffects(img.Layers[layer]);
+    const bool whole = area.isEmpty() || HasEffects(img.Layers[layer]); // effects reach beyond the area
     document.docchanged = true;
     if (whole && !PaintsOnMask(document)) {
         document.UpdateLayerChange(layer);

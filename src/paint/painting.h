@@ -23,6 +23,8 @@ TPaintMemory& PaintMemory(TForm2& document);
 
 // Tools paint on the current layer, or on its mask while the mask's thumbnail is open.
 bool PaintsOnMask(const TForm2& document);
+// Tools ask at the press. An adjustment layer has no pixels to paint on, which the user is told.
+bool CanPaint(TForm2& document);
 
 TPoint LayerPlace(const TForm2& document);
 

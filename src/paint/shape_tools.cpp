@@ -54,6 +54,8 @@ class TPencil : public TTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
+        if (!CanPaint(document))
+            return;
         dn = true;
         points.Start(RealPoint(document, event));
         onmask = PaintsOnMask(document);
@@ -121,6 +123,8 @@ public:
 
     void Press(TForm2& document, const TToolEvent& event) override
     {
+        if (!CanPaint(document))
+            return;
         dn = true;
         from = RealPoint(document, event);
     }
@@ -218,7 +222,7 @@ class TPolygonTool : public TTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
-        if (Busy() || doubleclick)
+        if (Busy() || doubleclick || !CanPaint(document))
             return;
         const TPoint press = RealPoint(document, event);
         const TqzImageVcl& img = *document.qzImg;

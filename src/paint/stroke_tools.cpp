@@ -42,6 +42,8 @@ public:
     // With Shift a straight stroke from the last press.
     void Press(TForm2& document, const TToolEvent& event) override
     {
+        if (!CanPaint(document))
+            return;
         const std::optional<TPoint> anchor = PaintMemory(document).anchor;
         const TPoint press = RealPoint(document, event);
         const bool straight = event.Shift & Qt::ShiftModifier && anchor;

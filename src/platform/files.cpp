@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QRandomGenerator>
+#include <QScopeGuard>
 #include <QStandardPaths>
 #include <QUrl>
 
@@ -232,21 +233,29 @@ bool ReplaceFile(const QString& path, const std::function<bool(QIODevice& file)>
     const QString target = old.exists() ? old.canonicalFilePath() : old.absoluteFilePath();
     if (old.isDir())
         return false;
-    QFile file(QFileInfo(target).path() + "/.~" +
-               QString::number(QRandomGenerator::system()->generate64(), 36));
-    if (!file.open(QIODevice::ReadWrite | QIODevice::NewOnly))
+    const QByteArray folder = QFile::encodeName(QFileInfo(target).path());
+    const QByteArray name = folder + "/.~" + QByteArray::number(QRandomGenerator::system()->generate64(), 36);
+    // A file without a name vanishes even when the program is killed. It gets its name through /proc.
+    int handle = access("/proc/self/fd", F_OK) == 0 ? open(folder, O_TMPFILE | O_RDWR | O_CLOEXEC, 0666) : -1;
+    const bool unnamed = handle >= 0;
+    if (!unnamed)
+        handle = open(name, O_CREAT | O_EXCL | O_RDWR | O_CLOEXEC, 0666);
+    if (handle < 0)
         return false;
-    struct TRemoval
-    {
-        QFile& file;
-        ~TRemoval() { file.remove(); } // has no effect once the file has its new name
-    } removal{file};
-    if (!write(file) || !file.flush() || file.error() != QFile::NoError || fsync(file.handle()) != 0)
+    const auto cleanup = qScopeGuard([&] {
+        close(handle);
+        unlink(name); // has no effect once the file is renamed
+    });
+    QFile file;
+    if (!file.open(handle, QIODevice::ReadWrite) || !write(file) || !file.flush() ||
+        file.error() != QFile::NoError || fsync(handle) != 0)
         return false;
-    if (old.exists())
-        file.setPermissions(old.permissions());
-    file.close();
-    return std::rename(QFile::encodeName(file.fileName()), QFile::encodeName(target)) == 0;
+    if (struct stat about; stat(QFile::encodeName(target), &about) == 0)
+        fchmod(handle, about.st_mode & 0777);
+    const QByteArray link = "/proc/self/fd/" + QByteArray::number(handle);
+    if (unnamed && linkat(AT_FDCWD, link, AT_FDCWD, name, AT_SYMLINK_FOLLOW) != 0)
+        return false;
+    return std::rename(name, QFile::encodeName(target)) == 0;
 }
 
 bool ReplaceFile(const QString& path, const QByteArray& content)

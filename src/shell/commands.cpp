@@ -114,7 +114,6 @@ bool RunCommand(TForm1& main, const TCommandRun& run, const std::function<bool(T
     } catch (const std::bad_alloc&) {
         message = "内存不足";
     }
-    main.RefHistoryEnabled();
     if (!message.isEmpty())
         ShowMessage(&main, message, QMessageBox::Critical);
     return done;

@@ -68,10 +68,7 @@ bool TForm1::ForwardKey(QKeyEvent& event)
 void TForm1::wheelEvent(QWheelEvent* event)
 {
     if (TForm2* document = ActiveDocument())
-        document->FormMouseWheel(
-            event->angleDelta().y(),
-            document->View().viewport()->mapFromGlobal(event->globalPosition().toPoint()),
-            event->modifiers() || event->buttons());
+        document->FormMouseWheel(*event);
 }
 
 // A list that has dropped down closes as a menu does: by Escape and by a click beside it.

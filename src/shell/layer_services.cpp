@@ -1,4 +1,5 @@
 #include "docwindow/document_window.h"
+#include "model/places.h"
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/mask_thumbnail.h"
@@ -91,8 +92,8 @@ void TForm1::SetLayerXY(int X, int Y)
         return;
     }
     document->AddLayerMoveHistory("移动图层", layer, false);
-    document->qzImg->Layers[layer].lx = X;
-    document->qzImg->Layers[layer].ly = Y;
+    document->qzImg->Layers[layer].lx = HeldPlace(X);
+    document->qzImg->Layers[layer].ly = HeldPlace(Y);
     document->LayersMoved({layer});
 }
 

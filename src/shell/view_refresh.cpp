@@ -78,8 +78,12 @@ void TForm1::GetMaxZoomV(double& v) const
     if (!document || !document->qzImg->SelRgn.nSeled)
         return;
     const double pixels = double(document->qzImg->PicWidth) * document->qzImg->PicHeight;
-    while (v > 1 && pixels * v * v > 48'000'000)
-        v = std::max(1.0, v - 1);
+    constexpr double MostPixels = 48'000'000;
+    // The zoom comes down in whole steps, so it keeps its fraction.
+    double whole;
+    const double fraction = std::modf(v, &whole);
+    if (v > 1 && pixels * v * v > MostPixels)
+        v = std::max(1.0, std::floor(std::sqrt(MostPixels / pixels) - fraction) + fraction);
 }
 
 void TForm1::updateInfo(int x, int y)

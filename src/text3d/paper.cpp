@@ -1,5 +1,6 @@
 #include "text3d/paper.h"
 
+#include "platform/draw_budget.h"
 #include "platform/numbers.h"
 #include "raster/rotate.h"
 
@@ -18,6 +19,7 @@ TDrawn Blank(int width, int height, int degrees)
     check(); // what is too large has no turned size
     AcRevolveWidth(width, height, degrees, width, height);
     check();
+    TDrawBudget::Charge(double(width) * height);
     TDrawn planes{TBitmap(width, height), TBitmap::Raw(width, height, 8)};
     planes.alpha.Fill(0);
     return planes;

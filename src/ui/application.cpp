@@ -1,10 +1,10 @@
 #include "ui/application.h"
 
+#include "ui/flat_style.h"
 #include "ui/icons.h"
 #include "ui/message.h"
 
 #include <QLibraryInfo>
-#include <QStyleFactory>
 #include <QTranslator>
 
 static QPalette Colors()
@@ -29,6 +29,7 @@ static QPalette Colors()
 static const char* const Style = R"(
 QToolBar { border: 0; border-bottom: 1px solid #D5DAE0; padding: 1px 4px; spacing: 1px; }
 QDialogButtonBox { dialogbuttonbox-buttons-have-icons: 0; }
+QMessageBox QLabel#qt_msgbox_label { min-width: 280px; }
 QMenuBar { background: #F1F3F5; }
 QDockWidget QTabBar::tab { padding: 3px 6px; border: 0; border-bottom: 2px solid transparent; }
 QDockWidget QTabBar::tab:selected { border-bottom-color: #2F80D0; }
@@ -46,7 +47,7 @@ TApplication::TApplication(int& argc, char** argv, const QString& title, const Q
     setApplicationName(title);
     QLocale::setDefault(QLocale(QLocale::Chinese, QLocale::China));
     setWindowIcon(Icon(icon));
-    setStyle(QStyleFactory::create("Fusion"));
+    setStyle(new TFlatStyle);
     setPalette(Colors());
     QFont font("Noto Sans CJK SC");
     font.setPixelSize(12);

@@ -29,6 +29,7 @@ public:
     {
         setAttribute(Qt::WA_ShowWithoutActivating);
         setAttribute(Qt::WA_DeleteOnClose);
+        parent->installEventFilter(this);
         auto* layout = new QVBoxLayout(this);
         layout->setContentsMargins(12, 10 + ArrowHeight, 12, 10 + ArrowHeight);
         auto* heading = new QLabel(title, this);
@@ -73,6 +74,13 @@ protected:
         painter.drawPath(Outline(1));
     }
     void mousePressEvent(QMouseEvent*) override { close(); }
+    // It would float above dialogs and other programs.
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::WindowDeactivate || event->type() == QEvent::WindowBlocked)
+            close();
+        return false;
+    }
 
 private:
     QPainterPath Outline(double inset) const

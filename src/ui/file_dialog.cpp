@@ -8,11 +8,56 @@
 #include "ui/preview_pane.h"
 
 #include <QFileInfo>
+#include <QFileSystemModel>
 #include <QGridLayout>
 #include <QHeaderView>
 #include <QListView>
+#include <QStandardPaths>
+#include <QStyledItemDelegate>
 #include <QTimer>
 #include <QTreeView>
+
+namespace
+{
+// Qt writes size, type and date in the system's language.
+class TFileDetails : public QStyledItemDelegate
+{
+public:
+    using QStyledItemDelegate::QStyledItemDelegate;
+
+protected:
+    void initStyleOption(QStyleOptionViewItem* option, const QModelIndex& index) const override
+    {
+        constexpr int Size = 1, Type = 2;
+        QStyledItemDelegate::initStyleOption(option, index);
+        const QFileInfo file(index.data(QFileSystemModel::FilePathRole).toString());
+        if (index.column() == Size)
+            option->text = file.isDir() ? QString()
+                           : file.size() < 1024
+                               ? QString("%1 字节").arg(file.size())
+                               : QLocale::c()
+                                     .formattedDataSize(file.size(), 1, QLocale::DataSizeTraditionalFormat)
+                                     .toUpper();
+        else if (index.column() == Type)
+            option->text = file.isDir() ? "文件夹" : (file.suffix().toUpper() + " 文件").trimmed();
+        else
+            option->text = file.lastModified().toString("yyyy-MM-dd HH:mm");
+    }
+};
+
+// The places that the side bar has, and the user's usual folders.
+QList<QUrl> WithUserFolders(QList<QUrl> places)
+{
+    using P = QStandardPaths;
+    for (const auto kind :
+         {P::PicturesLocation, P::DesktopLocation, P::DocumentsLocation, P::DownloadLocation}) {
+        const QUrl folder = QUrl::fromLocalFile(P::writableLocation(kind));
+        if (QFileInfo(folder.toLocalFile()).isDir() && !places.contains(folder))
+            places << folder;
+    }
+    return places;
+}
+}
 
 TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vector<TFileType>& filetypes,
                          AcceptMode mode)
@@ -45,7 +90,11 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     });
     connect(this, &QFileDialog::filterSelected, this, &TFileDialog::ChooseType);
     connect(this, &QDialog::finished, this, CloseBalloonTip);
-    auto* header = findChild<QTreeView*>("treeView")->header();
+    setSidebarUrls(WithUserFolders(sidebarUrls()));
+    auto* details = findChild<QTreeView*>("treeView");
+    for (const int column : {1, 2, 3})
+        details->setItemDelegateForColumn(column, new TFileDetails(details));
+    auto* header = details->header();
     header->setStretchLastSection(false);
     header->setSectionResizeMode(QHeaderView::ResizeToContents);
     header->setSectionResizeMode(0, QHeaderView::Stretch);

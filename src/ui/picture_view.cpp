@@ -1,6 +1,7 @@
 #include "ui/picture_view.h"
 
 #include "platform/numbers.h"
+#include "ui/device_pixels.h"
 
 #include <QKeyEvent>
 #include <QPaintEvent>
@@ -23,8 +24,6 @@ static QRect Rect(const TRect& box)
 TPictureView::TPictureView(QWidget* parent) : QAbstractScrollArea(parent)
 {
     setFrameShape(QFrame::NoFrame);
-    horizontalScrollBar()->setSingleStep(20);
-    verticalScrollBar()->setSingleStep(20);
     viewport()->setMouseTracking(true);
     viewport()->setAttribute(Qt::WA_OpaquePaintEvent);
 }
@@ -38,11 +37,11 @@ void TPictureView::SetImage(TqzImageVcl* image)
 
 TSize TPictureView::Range() const
 {
-    const QSize client = viewport()->size();
+    const QSize client = ClientSize();
     if (!img)
         return {client.width(), client.height()};
-    return {std::max(img->View.width + 2 * Margin, client.width()),
-            std::max(img->View.height + 2 * Margin, client.height())};
+    return {std::max(img->View.width + 2 * Scaled(Margin), client.width()),
+            std::max(img->View.height + 2 * Scaled(Margin), client.height())};
 }
 
 TPoint TPictureView::Position() const
@@ -62,35 +61,40 @@ void TPictureView::ScrollTo(int x, int y)
 
 void TPictureView::Center(double fx, double fy)
 {
-    ScrollTo(Round(Range().width * fx) - viewport()->width() / 2,
-             Round(Range().height * fy) - viewport()->height() / 2);
+    ScrollTo(Round(Range().width * fx) - ClientSize().width() / 2,
+             Round(Range().height * fy) - ClientSize().height() / 2);
 }
 
-static int Corner(int client, int picture, int position)
+QPoint TPictureView::PixelAt(const QPointF& position) const
 {
-    return std::max(0, client - 2 * TPictureView::Margin - picture) / 2 + TPictureView::Margin - position;
+    return DevicePixelAt(*viewport(), position);
 }
 
 TPoint TPictureView::Corner() const
 {
     if (!img)
         return {};
-    return {::Corner(viewport()->width(), img->View.width, horizontalScrollBar()->value()),
-            ::Corner(viewport()->height(), img->View.height, verticalScrollBar()->value())};
+    const auto corner = [margin = Scaled(Margin)](int client, int picture, int position) {
+        return std::max(0, client - 2 * margin - picture) / 2 + margin - position;
+    };
+    return {corner(ClientSize().width(), img->View.width, Position().x),
+            corner(ClientSize().height(), img->View.height, Position().y)};
 }
 
 TRect TPictureView::Visible() const
 {
     const TPoint corner = Corner();
     return Intersection({0, 0, img->View.width, img->View.height},
-                        TRect{0, 0, viewport()->width(), viewport()->height()}.Moved(-corner.x, -corner.y));
+                        TRect{0, 0, ClientSize().width(), ClientSize().height()}.Moved(-corner.x, -corner.y));
 }
 
 void TPictureView::SetRanges()
 {
-    const QSize client = viewport()->size(), most = maximumViewportSize();
-    const int width = img->View.width + 2 * Margin, height = img->View.height + 2 * Margin;
+    const QSize client = ClientSize(), most = maximumViewportSize() * Scale();
+    const int width = img->View.width + 2 * Scaled(Margin), height = img->View.height + 2 * Scaled(Margin);
     const bool fits = width <= most.width() && height <= most.height(); // once both bars are gone
+    horizontalScrollBar()->setSingleStep(Scaled(20));
+    verticalScrollBar()->setSingleStep(Scaled(20));
     horizontalScrollBar()->setPageStep(client.width());
     verticalScrollBar()->setPageStep(client.height());
     horizontalScrollBar()->setRange(0, fits ? 0 : std::max(0, width - client.width()));
@@ -99,6 +103,7 @@ void TPictureView::SetRanges()
 
 void TPictureView::Layout()
 {
+    scale = Scale();
     if (img) {
         img->RefZoom();
         const TSize now{img->View.width, img->View.height};
@@ -168,6 +173,8 @@ void TPictureView::Update()
 
 void TPictureView::paintEvent(QPaintEvent* event)
 {
+    if (scale != Scale()) // the window has come to another screen
+        QMetaObject::invokeMethod(this, &TPictureView::Layout, Qt::QueuedConnection);
     QPainter painter(viewport());
     if (!img) {
         painter.fillRect(event->rect(), palette().mid());
@@ -177,9 +184,13 @@ void TPictureView::paintEvent(QPaintEvent* event)
     const TPoint corner = Corner();
     const QRect shown = Rect(BoxOf(view).Moved(corner.x, corner.y));
     const QImage image = view.bitmap.View();
-    for (const QRect& part : event->region() & shown)
+    UseDevicePixels(painter, *viewport());
+    QRegion region;
+    for (const QRect& part : event->region())
+        region += DeviceRect(*viewport(), part);
+    for (const QRect& part : region& shown)
         painter.drawImage(part, image, part.translated(-shown.topLeft()));
-    for (const QRect& part : event->region() - shown)
+    for (const QRect& part : region - shown)
         painter.fillRect(part, palette().mid());
     if (OnPaint) {
         painter.translate(corner.x, corner.y);
@@ -198,7 +209,10 @@ void TPictureView::scrollContentsBy(int dx, int dy)
     if (!img || waits || way.isNull())
         return;
     Follow();
-    viewport()->scroll(way.x(), way.y());
+    if (Scale() == 1)
+        viewport()->scroll(way.x(), way.y());
+    else
+        viewport()->update();
     way = {};
     emit Moved();
 }

@@ -10,12 +10,13 @@ class QPainter;
 
 // Shows a document at its zoom. It scrolls a viewport, so no widget grows with the zoom, and keeps the bitmap
 // of the visible part in TqzImageVcl::View; scrolling paints only what it uncovers. The picture is centred,
-// or scrolls with a margin around it.
+// or scrolls with a margin around it. View coordinates, positions in the viewport and scroll positions are in
+// device pixels: at 100 % one pixel of the picture is one of the screen.
 class TPictureView : public QAbstractScrollArea
 {
     Q_OBJECT
 public:
-    static constexpr int Margin = 16;
+    static constexpr int Margin = 16; // in the widget's units
 
     explicit TPictureView(QWidget* parent = nullptr);
 
@@ -24,6 +25,11 @@ public:
     void Refresh();                  // after a change of the composite, of any size
     void Refresh(const TRect& part); // the same for a part of the view, in view coordinates
     void Update();                   // shows what was drawn on the bitmap, and OnPaint again
+
+    double Scale() const { return devicePixelRatioF(); }
+    int Scaled(int length) const { return qRound(length * Scale()); } // from the widget's units
+    QSize ClientSize() const { return viewport()->size() * Scale(); }
+    QPoint PixelAt(const QPointF& position) const; // of a mouse event in the viewport
 
     TPoint Corner() const; // where the viewport has the picture's pixel (0, 0)
     TPoint ViewPoint(const QPoint& viewport) const
@@ -50,8 +56,9 @@ protected:
 
 private:
     TqzImageVcl* img = nullptr;
-    double zoom = 0;    // at which the bitmap was drawn,
-    TSize size;         // and that of the whole view
+    double zoom = 0;    // at which the bitmap was drawn
+    double scale = 1;   // of the screen at the last layout
+    TSize size;         // of the whole view at that zoom
     bool waits = false; // the second scroll bar moves too
     QPoint way;         // scrolled, but not yet shown
 

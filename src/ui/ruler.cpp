@@ -2,6 +2,7 @@
 
 #include "platform/numbers.h"
 #include "ui/color_swatch.h"
+#include "ui/device_pixels.h"
 
 #include <QPaintEvent>
 #include <QPainter>
@@ -24,15 +25,17 @@ struct TScalePen
     const bool horizontal;
     const int width, height;
     const QColor color;
+    const double scale; // of the screen; marks and gaps keep their apparent size
 
+    int Scaled(int length) const { return Round(length * scale); }
     void Tick(int at, int from, int to) const
     {
         painter.fillRect(horizontal ? QRect(at, from, 1, to - from) : QRect(from, at, to - from, 1), color);
     }
     int Depth() const { return horizontal ? height : width; }
     void FullTick(int at) const { Tick(at, 0, Depth()); }
-    void OuterTick(int at, int length) const { Tick(at, Depth() - length, Depth()); }
-    void InnerTick(int at, int length) const { Tick(at, 0, length); }
+    void OuterTick(int at, int length) const { Tick(at, Depth() - Scaled(length), Depth()); }
+    void InnerTick(int at, int length) const { Tick(at, 0, Scaled(length)); }
     void Text(int x, int y, const QString& text) const
     {
         painter.drawText(x, y + painter.fontMetrics().ascent(), text);
@@ -56,7 +59,7 @@ struct TSpacing
 
 static void PixelScale(const TScalePen& pen, int length, double zoom)
 {
-    TSpacing labels{30, -30}, medium{6, 0}, small{3, 0};
+    TSpacing labels{pen.Scaled(30), -pen.Scaled(30)}, medium{pen.Scaled(6), 0}, small{pen.Scaled(3), 0};
     const int count = HalfUp(length / zoom / 5);
     for (int i = 0; i <= count; i++) {
         const int at = HalfUp(i * 5 * zoom);
@@ -85,7 +88,7 @@ static void PixelScale(const TScalePen& pen, int length, double zoom)
 
 static void CentimetreScale(const TScalePen& pen, int length, double zoom, int pixelsperinch)
 {
-    TSpacing labels{32, -32};
+    TSpacing labels{pen.Scaled(32), -pen.Scaled(32)};
     const double millimetre = pixelsperinch / 25.4;
     const int count = Trunc(length / zoom / millimetre);
     for (int i = 0; i <= count; i++) {
@@ -123,24 +126,55 @@ static void PercentScale(const TScalePen& pen, int length)
 void TkvRuler::DrawScale(const QRect& part)
 {
     drawn = part;
-    whole = size();
+    whole = ScaleSize();
     scale = QImage(part.size(), QImage::Format_RGB32);
     scale.fill(QColorOf(BackColor));
     QPainter painter(&scale);
     painter.translate(-part.topLeft());
-    painter.setFont(font());
+    QFont digits = font();
+    digits.setPixelSize(Round(digits.pixelSize() * devicePixelRatioF()));
+    painter.setFont(digits);
     painter.setPen(palette().color(QPalette::WindowText));
     const bool horizontal = Style == kvHorizontal;
-    const TScalePen pen{painter, horizontal, width(), height(), QColorOf(ForeColor)};
-    const int length = horizontal ? width() : height();
-    painter.fillRect(horizontal ? QRect(0, height() - 1, width(), 1) : QRect(width() - 1, 0, 1, height()),
+    const TScalePen pen{painter,        horizontal,          whole.width(),
+                        whole.height(), QColorOf(ForeColor), devicePixelRatioF()};
+    const int along = horizontal ? pen.width : pen.height;
+    painter.fillRect(horizontal ? QRect(0, pen.height - 1, along, 1) : QRect(pen.width - 1, 0, 1, along),
                      pen.color);
     if (RulerUnit == kvPercent)
-        PercentScale(pen, length);
+        PercentScale(pen, along);
     else if (RulerUnit == kvCM && PixelsPerInch > 0 && Zoom > 0)
-        CentimetreScale(pen, length, Zoom, PixelsPerInch);
+        CentimetreScale(pen, along, Zoom, PixelsPerInch);
     else if (RulerUnit == kvPixel && Zoom > 0)
-        PixelScale(pen, length, Zoom);
+        PixelScale(pen, along, Zoom);
+}
+
+void TkvRuler::Place(int from, int size)
+{
+    start = from;
+    length = size;
+    const double factor = devicePixelRatioF();
+    const int first = int(std::floor(start / factor)), last = int(std::ceil((start + length) / factor));
+    setGeometry(Style == kvHorizontal ? QRect(first, 0, last - first, height())
+                                      : QRect(0, first, width(), last - first));
+    if (factor != 1)
+        update();
+}
+
+QSize TkvRuler::ScaleSize() const
+{
+    QSize pixels = size() * devicePixelRatioF();
+    if (length > 0)
+        (Style == kvHorizontal ? pixels.rwidth() : pixels.rheight()) = length;
+    return pixels;
+}
+
+QPoint TkvRuler::ScaleOrigin() const
+{
+    if (length == 0)
+        return {};
+    const QPoint parent = DeviceOrigin(*parentWidget()).toPoint() - DeviceOrigin(*this).toPoint();
+    return Style == kvHorizontal ? QPoint(parent.x() + start, 0) : QPoint(0, parent.y() + start);
 }
 
 void TkvRuler::RefDraw1()
@@ -153,21 +187,28 @@ void TkvRuler::SetPosition(int value)
 {
     if (value == position)
         return;
-    for (const int line : {position, value})
-        update(Style == kvHorizontal ? QRect(line, 0, 1, height()) : QRect(0, line, width(), 1));
+    for (const int line : {position, value}) {
+        const int at = Trunc(line / devicePixelRatioF()) - 1;
+        update(Style == kvHorizontal ? QRect(at, 0, 4, height()) : QRect(0, at, width(), 4));
+    }
     position = value;
 }
 
 void TkvRuler::paintEvent(QPaintEvent* event)
 {
     constexpr int Ahead = 2000; // for scrolling
-    if (whole != size() || !drawn.contains(event->rect()))
-        DrawScale(event->rect().adjusted(-Ahead, -Ahead, Ahead, Ahead) & rect());
+    const QRect all({}, ScaleSize()),
+        part = DeviceRect(*this, event->rect()).translated(-ScaleOrigin()) & all;
+    if (whole != all.size() || !drawn.contains(part))
+        DrawScale(part.adjusted(-Ahead, -Ahead, Ahead, Ahead) & all);
     QPainter painter(this);
+    painter.fillRect(event->rect(), QColorOf(BackColor));
+    UseDevicePixels(painter, *this);
+    painter.translate(ScaleOrigin());
     painter.drawImage(drawn.topLeft(), scale);
     painter.setPen(QPen(QColorOf(PosColor), 1, Qt::DotLine));
     if (Style == kvHorizontal)
-        painter.drawLine(position, 0, position, height());
+        painter.drawLine(position, 0, position, whole.height());
     else
-        painter.drawLine(0, position, width(), position);
+        painter.drawLine(0, position, whole.width(), position);
 }

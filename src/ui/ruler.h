@@ -18,7 +18,8 @@ enum TkvUnit : uint8_t
     kvPercent
 };
 
-// A scale along one edge of a picture, with a dotted line that follows the pointer.
+// A scale along one edge of a picture, with a dotted line that follows the pointer. Places along it are in
+// device pixels.
 class TkvRuler : public QWidget
 {
     Q_OBJECT
@@ -31,6 +32,8 @@ public:
     int PixelsPerInch;
     double Zoom = 1;
 
+    // Moves and sizes it so that the scale begins at `start` in the parent.
+    void Place(int start, int length);
     // Draws the scale anew after a change of the values above.
     void RefDraw1();
     int Position() const { return position; }
@@ -41,9 +44,12 @@ protected:
 
 private:
     void DrawScale(const QRect& part);
+    QSize ScaleSize() const;
+    QPoint ScaleOrigin() const; // in the widget, whose own corner can lie a pixel or two before it
 
     QImage scale; // a part of it: the ruler of an enlarged picture is longer than any bitmap
     QRect drawn;
     QSize whole; // that it was drawn for
     int position = 0;
+    int start = 0, length = 0; // as placed; without a length the scale fills the widget
 };

@@ -69,6 +69,9 @@ TEST_F(LayerCommands, DeleteWhatIsSelected)
     main.RunItem("D4");
     EXPECT_EQ(Names(), "b");
     EXPECT_EQ(img->CurrID, 0);
+    document->UnDoHistory();
+    EXPECT_EQ(Names(), "a|b|c");
+    document->ReDoHistory();
     ExpectMessage("不能移除背景图层！", QMessageBox::Yes);
     main.RemoveLayerAL(0);
     EXPECT_EQ(Names(), "b");
@@ -167,4 +170,14 @@ TEST_F(LayerCommands, AreOneStepEach)
         document->UnDoHistory();
         EXPECT_EQ(List().topLevelItemCount(), 4) << item;
     }
+}
+
+TEST_F(LayerCommands, ConvertingATextIsAStep)
+{
+    img->Layers[1].nType = lkText;
+    Choose(1);
+    main.RunItem("N115");
+    EXPECT_EQ(img->Layers[1].nType, lkRaster);
+    document->UnDoHistory();
+    EXPECT_EQ(img->Layers[1].nType, lkText);
 }

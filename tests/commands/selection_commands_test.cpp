@@ -179,3 +179,11 @@ TEST_F(SelectionCommands, KeepASelectionInAFile)
     document->UnDoHistory();
     EXPECT_FALSE(img->SelRgn.nSeled);
 }
+
+TEST_F(WindowTest, FeatheringKeepsTheInsideFullySelected)
+{
+    img->SelAll(0);
+    ASSERT_TRUE(FeatherMask(*img, 5));
+    main.RunItem("D2");
+    EXPECT_EQ(img->Layers[0].mark8.Row(50)[100], 0);
+}

@@ -1,5 +1,7 @@
 #include "docwindow/history.h"
+#include "formats/exchange.h"
 #include "layerstyle/layer_style.h"
+#include "shell/commands.h"
 #include "support/facts.h"
 #include "support/window_test.h"
 #include "ui/controls.h"
@@ -17,52 +19,133 @@ static QList<QAction*> ItemsOf(const QMenu& menu)
     return items;
 }
 
-// Runs every item of the menus that change a picture. What it records brings back both sides of its change.
-TEST_F(WindowTest, CommandsCanBeUndone)
+namespace
 {
+// Runs every item of the menus that change a picture, so that a new command is covered without a line here.
+class EveryCommand : public WindowTest
+{
+protected:
+    // `check` runs the item; afterwards the document is a new one with everything in it.
+    void ForEach(const std::function<void(QAction& item)>& check)
+    {
+        for (const char* menu : {"mnuEdit", "mnuImg", "L3", "mnuSel", "N29", "mnuEff"})
+            for (QAction* item : ItemsOf(*main.PopupMenu(menu))) {
+                if (!FindCommand(TMenuTable::Handler(*item)) || Elsewhere.contains(item->objectName()))
+                    continue;
+                SCOPED_TRACE((item->objectName() + ' ' + item->text()).toStdString());
+                Reset();
+                if (item->isEnabled())
+                    check(*item);
+            }
+    }
+    void Run(QAction& item)
+    {
+        item.trigger();
+        ASSERT_EQ(main.ActiveDocument(), document);
+        document->clearmvsh();
+        EXPECT_FALSE(QGuiApplication::overrideCursor());
+    }
+
+    TFacts before;
+
+private:
+    void Reset()
+    {
+        if (before.isEmpty() || FactsOf(*img) != before) {
+            const auto full = FullDocument();
+            full->CurrID = 1;
+            for (int i = 0; i < full->LayerCount; ++i)
+                RefLayerStyle(*full, i);
+            TakePlace(*img, *full);
+            ShowChanges(*document, chCanvas);
+            before = FactsOf(*img);
+        }
+        document->History().HistoryList.clear();
+        document->History().HistoryCurID = -1;
+        document->docchanged = false;
+        Choose(1);
+    }
+
+    // Undo, redo, and what makes another document.
+    const QStringList Elsewhere{"U1", "R1", "N8"};
+};
+}
+
+// What a command records brings back both sides of its change. One that records nothing changes nothing.
+TEST_F(EveryCommand, CanBeUndone)
+{
+    // The handlers that change the document without a step, as they are meant to.
+    const QStringList unrecorded{
+        "N459Click", // lock the layer's position
+        "N342Click", // backdrop: colour
+        "N343Click", // backdrop: transparent
+        "N373Click", // polygon selection to curve and back
+        "N273Click", // transform: the selection becomes a mask
+    };
     MessageAnswer = [](const QString&) { return int(QMessageBox::Yes); };
     DialogAnswer = [](QDialog& dialog) {
         for (TTrackBar* bar : dialog.findChildren<TTrackBar*>())
             bar->setValue(bar->value() + 7);
         return int(qobject_cast<QFileDialog*>(&dialog) ? QDialog::Rejected : QDialog::Accepted);
     };
-    const auto full = FullDocument();
-    std::swap_ranges(img->Layers, img->Layers + full->LayerCount, full->Layers);
-    std::swap(img->LayerCount, full->LayerCount);
-    std::swap(img->SelRgn, full->SelRgn);
-    img->CurrID = 1;
-    for (int i = 0; i < img->LayerCount; ++i)
-        RefLayerStyle(*img, i);
-
-    const TDocHistory& history = document->History();
+    const QList<QAction*> blendmodes = main.PopupMenu("mnuBlendMode")->actions();
+    const QList<QAction*> filters = ItemsOf(*main.PopupMenu("N29")) + ItemsOf(*main.PopupMenu("mnuEff"));
     int undone = 0;
-    for (const char* menu : {"mnuEdit", "mnuImg", "L3", "mnuSel", "N29", "mnuEff"})
-        for (QAction* item : ItemsOf(*main.PopupMenu(menu))) {
-            main.UpdateMenus();
-            if (!item->isEnabled() ||
-                QStringList{"U1", "R1", "N8"}.contains(item->objectName())) // N8 makes another document
-                continue;
-            const int start = history.HistoryCurID;
-            const TFacts before = FactsOf(*img);
-            item->trigger();
-            ASSERT_EQ(main.ActiveDocument(), document) << item->text().toStdString();
-            document->clearmvsh();
-            const TFacts after = FactsOf(*img);
-            if (history.HistoryCurID == start)
-                continue;
-            const auto undo = [&] {
-                while (history.HistoryCurID > start)
-                    document->UnDoHistory();
-                EXPECT_EQ(Difference(before, FactsOf(*img)), "") << item->text().toStdString();
-            };
-            undo();
-            while (history.CanReDo())
-                document->ReDoHistory();
-            EXPECT_EQ(Difference(after, FactsOf(*img)), "") << item->text().toStdString();
-            undo();
-            ++undone;
+    ForEach([&](QAction& item) {
+        Run(item);
+        const TFacts after = FactsOf(*img);
+        if (Steps() == 0) {
+            if (!unrecorded.contains(TMenuTable::Handler(item)) && !blendmodes.contains(&item)) {
+                EXPECT_EQ(Difference(before, after), "") << "It changes the document without an undo step";
+            }
+            return;
         }
+        EXPECT_TRUE(std::exchange(document->docchanged, false));
+        const auto undo = [&] {
+            while (Steps() > 0)
+                document->UnDoHistory();
+            TFacts found = FactsOf(*img);
+            if (filters.contains(&item)) // some cut the selection to the layer, for good
+                found["selection"] = before["selection"];
+            EXPECT_EQ(Difference(before, found), "");
+        };
+        undo();
+        EXPECT_TRUE(document->docchanged);
+        while (document->History().CanReDo())
+            document->ReDoHistory();
+        EXPECT_EQ(Difference(after, FactsOf(*img)), "");
+        undo();
+        ++undone;
+    });
     EXPECT_GT(undone, 20);
+}
+
+TEST_F(EveryCommand, CanBeCancelled)
+{
+    bool asked = false;
+    int cancelled = 0;
+    MessageAnswer = [&](const QString& text) {
+        asked |= text.endsWith("？");
+        return int(QMessageBox::Cancel);
+    };
+    DialogAnswer = [&](QDialog& dialog) {
+        asked = true;
+        for (TTrackBar* bar : dialog.findChildren<TTrackBar*>())
+            bar->setValue(bar->value() + 7);
+        dialog.reject();
+        return int(QDialog::Rejected);
+    };
+    ForEach([&](QAction& item) {
+        asked = false;
+        Run(item);
+        if (!asked)
+            return;
+        EXPECT_EQ(Difference(before, FactsOf(*img)), "");
+        EXPECT_EQ(Steps(), 0);
+        EXPECT_FALSE(document->docchanged);
+        ++cancelled;
+    });
+    EXPECT_GT(cancelled, 10);
 }
 
 TEST_F(WindowTest, UndoWarnsOfAFaintSelectionButNotOfOneOutOfSight)

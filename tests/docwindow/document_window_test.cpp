@@ -315,21 +315,29 @@ TEST_F(DocumentWindow, KeepsTheMiddleOfTheViewAtAnotherZoom)
 
 TEST_F(DocumentWindow, ZoomsAroundThePointerAndScrollsWithoutAKey)
 {
-    document->FormMouseWheel(120, At(10, 10), true);
+    const auto wheel = [&](int angle, QPoint at, bool key, QPoint pixels = {}) {
+        QWheelEvent event(at, document->View().viewport()->mapToGlobal(at), pixels, {0, angle}, {},
+                          key ? Qt::ControlModifier : Qt::NoModifier, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(document->View().viewport(), &event);
+    };
+    for (int i = 0; i < 8; ++i) // a touchpad
+        wheel(15, At(10, 10), true, {0, 3});
     EXPECT_DOUBLE_EQ(img->ZoomValue, 1.05);
     img->ZoomValue = 16;
     document->FormResize();
     document->View().ScrollTo(0, 3);
-    document->FormMouseWheel(120, {10, 10}, false);
+    wheel(120, {10, 10}, false);
     EXPECT_EQ(document->View().Position(), (TPoint{0, 0}));
-    document->FormMouseWheel(-120, {10, 10}, false);
+    wheel(-120, {10, 10}, false);
     EXPECT_EQ(document->View().Position(), (TPoint{0, 5}));
+    wheel(-30, {10, 10}, false, {-4, -7});
+    EXPECT_EQ(document->View().Position(), (TPoint{4, 12}));
 
     document->View().ScrollTo(1000, 500);
     const QPoint pointer(200, 150);
     const TPoint before = document->View().ViewPoint(pointer);
     const double fx = before.x / (200 * 16.0);
-    document->FormMouseWheel(-120, pointer, true);
+    wheel(-120, pointer, true);
     EXPECT_NEAR(document->View().ViewPoint(pointer).x / (200 * img->ZoomValue), fx, 0.001);
 }
 
@@ -358,6 +366,11 @@ TEST_F(DocumentWindow, ClosesOnlyWhenNoWorkIsLost)
     // Yes, but nothing is saved.
     MessageAnswer = [](const QString&) { return int(QMessageBox::Yes); };
     DialogAnswer = [](QDialog&) { return int(QDialog::Rejected); };
+    EXPECT_FALSE(document->close());
+    // Yes, but the file cannot be written.
+    document->setWindowTitle("/nowhere/a.kvl");
+    ExpectMessage("是否保存对 ", QMessageBox::Yes);
+    ExpectMessage("保存图像失败！");
     EXPECT_FALSE(document->close());
     // A cancelled question for one document keeps them all.
     TForm2* const other = main.NewDocument();
@@ -428,4 +441,13 @@ TEST_F(DocumentWindow, UndoAndRedoFollowTheirMenuItems)
     document->docchanged = false;
     document->AddSelRgnChangeHistory("选择");
     EXPECT_TRUE(std::exchange(document->docchanged, false));
+}
+
+TEST_F(DocumentWindow, ASelectionLimitsTheZoom)
+{
+    img->SelAll(0);
+    for (auto [zoom, limit] : {std::pair(48.9, 48.9), {49.0, 48.0}, {60.5, 48.5}, {1e38, 48.0}}) {
+        main.GetMaxZoomV(zoom);
+        EXPECT_EQ(zoom, limit);
+    }
 }

@@ -243,7 +243,7 @@ protected:
         change.record(history, *img);
         change.change(*img);
     }
-    QString ComparedWith(const TFacts& facts) const { return Difference(facts, FactsOf(*img)); }
+    std::string ComparedWith(const TFacts& facts) const { return Difference(facts, FactsOf(*img)); }
 
     std::unique_ptr<TqzImageVcl> img = Document();
     TDocHistory history{*img};

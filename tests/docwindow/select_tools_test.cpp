@@ -110,8 +110,6 @@ TEST_F(SelectTools, ShapeTheBoxByKeysAndSizes)
     };
     EXPECT_THAT(corners({10, 10}, {20, 20}),
                 ElementsAre(TPoint{9, 9}, TPoint{21, 9}, TPoint{21, 21}, TPoint{9, 21}));
-    EXPECT_THAT(corners({20, 20}, {10, 10}),
-                ElementsAre(TPoint{19, 19}, TPoint{11, 19}, TPoint{11, 11}, TPoint{19, 11}));
     EXPECT_EQ(corners({10, 10}, {30, 2}, Qt::ShiftModifier)[2], (TPoint{31, 31}));
     EXPECT_EQ(corners({50, 50}, {60, 55}, Qt::AltModifier)[0], (TPoint{39, 44}));
 
@@ -201,4 +199,18 @@ TEST_F(SelectTools, SelectTheAreaOfOneColour)
     Press(300, 10); // beside the picture
     Release(300, 10);
     EXPECT_EQ(Row(99), "");
+}
+
+TEST_F(SelectTools, ABoxSelectsTheSameInEveryDirection)
+{
+    for (const int tool : {1, 2, 3}) {
+        Choose(tool);
+        const auto selected = [&](TPoint from, TPoint to) {
+            Drag(from, to);
+            return img->SelRgn.nRgn.View().copy();
+        };
+        const QImage forward = selected({20, 20}, {30, 30});
+        EXPECT_EQ(selected({30, 30}, {20, 20}), forward) << tool;
+        EXPECT_EQ(selected({20, 30}, {30, 20}), forward) << tool;
+    }
 }

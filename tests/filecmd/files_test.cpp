@@ -14,6 +14,7 @@
 #include "platform/settings.h"
 #include "raster/quantize.h"
 #include "shell/main_window.h"
+#include "support/test_data.h"
 #include "support/window_test.h"
 #include "ui/balloon_tip.h"
 #include "ui/clipboard.h"
@@ -362,17 +363,48 @@ TEST_F(Files, AFrameOfAnAnimationIsAddedAsItIsSeen)
     EXPECT_EQ(layer.Data.Color(3, 0), 40);
 }
 
-TEST_F(Files, AnIndexedPngKeepsItsAlphaOnlyAsALayer)
+// Other programs made the files. Each has visible white, which the GIF also names as its background.
+TEST_F(Files, TransparentPicturesSurviveOpeningAndSaving)
 {
-    QImage indexed(2, 1, QImage::Format_Indexed8);
-    indexed.setColorTable({qRgba(0, 0, 0, 0), qRgb(255, 0, 0)});
-    indexed.setPixel(0, 0, 0);
-    indexed.setPixel(1, 0, 1);
-    ASSERT_TRUE(indexed.save(Path("a.png")) && main.OpenFile(Path("a.png")) &&
-                main.AddFileLayer(Path("a.png")));
-    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[0], 255);
-    EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), clWhite);
-    EXPECT_EQ(Image().Layers[1].mark8.Row(0)[0], 0);
+    const auto seen = [](const QString& path) {
+        return QImage(path).convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    };
+    for (const QString name : {"indexed.png", "two-sizes.ico", "own-background.gif"}) {
+        SCOPED_TRACE(name.toStdString());
+        const QString original = TestData("foreign/" + name);
+        ASSERT_TRUE(QFile::copy(original, Path(name)) && main.OpenFile(Path(name)));
+        if (name.endsWith("ico")) {
+            ExpectMessage("该文件包含多幅图像，保存后只保留当前这一幅。是否继续？", QMessageBox::No);
+            EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Cancelled);
+            ExpectMessage("该文件包含多幅图像", QMessageBox::Yes);
+        }
+        EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+        EXPECT_TRUE(!seen(original).isNull() && seen(Path(name)) == seen(original));
+        ASSERT_TRUE(main.AddFileLayer(original));
+        EXPECT_EQ(Image().Layers[1].mark8.Row(9)[11], 0);
+        EXPECT_EQ(Image().Layers[1].mark8.Row(2)[2], 255);
+    }
+}
+
+TEST_F(Files, ASingleLayerKeepsItsEffectsAsABmp)
+{
+    Open({20, 20});
+    img->Layers[0].nInnerLight = true;
+    img->Layers[0].nInnerLightSet.nSize = 5;
+    img->Layers[0].nInnerLightSet.nTransparency = 50;
+    img->Layers[0].mark8.Row(0)[0] = 0;
+    document->UpdateLayerChange(0);
+    EXPECT_EQ(InDepth(*img, Bits32).View(), WithAlpha(*img).View());
+    EXPECT_NE(InDepth(*img, Bits32).Color(1, 1), clWhite);
+}
+
+TEST_F(Files, TooManyLayersAreNamedAsTheReason)
+{
+    Open({2, 2});
+    while (img->LayerCount < 256)
+        img->CreateLayerCopyed(0);
+    SaveAs("RadioButton1", "a.kvl");
+    EXPECT_EQ(messages, QStringList("保存图像失败！（最多只能保存255个图层）"));
 }
 
 TEST_F(Files, SeveralFilesOpenAtOnce)

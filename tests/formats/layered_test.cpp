@@ -49,7 +49,7 @@ TOperation Loading(bool (*load)(TqzImageVcl&, const QString&), int first = 0)
         const TFacts before = FactsOf(scene.img);
         scene.img.OnCallMessageBox = [&](const QString& text, int) { scene.Answer("message", text); };
         const bool done = load(scene.img, Samples + scene.Text(0));
-        EXPECT_EQ(done ? QString() : Difference(before, FactsOf(scene.img)), "");
+        EXPECT_EQ(done ? "" : Difference(before, FactsOf(scene.img)), "");
         const TFacts facts = FactsOf(scene.img, first);
         for (auto fact = facts.begin(); fact != facts.end(); ++fact)
             scene.Answer(fact.key(), fact.value());
@@ -80,7 +80,7 @@ TEST(Formats, ReadsFilesOfEveryVersion)
                                {"LoadSaveSelrgn", [](TScene& scene) {
                                     const TFacts before = FactsOf(scene.img);
                                     const bool done = LoadSaveSelrgn(scene.img, Samples + scene.Text(0));
-                                    EXPECT_EQ(done ? QString() : Difference(before, FactsOf(scene.img)), "");
+                                    EXPECT_EQ(done ? "" : Difference(before, FactsOf(scene.img)), "");
                                     QByteArray saved;
                                     SaveSelRgnToStream(scene.img, saved);
                                     scene.Answer("saved", QString("%1:").arg(saved.size()) +
@@ -337,8 +337,9 @@ TEST_F(Layered, DamagedFilesLeaveTheDocument)
             return true;
         };
         const int records = NumberAt<int>(whole, 36);
-        for (const int length : {0, 3, 1043, 1044, records, records + 1, records + 2000,
-                                 int(whole.size()) / 2, int(whole.size()) - 3})
+        const int end =
+            int(whole.contains("DLES") ? whole.lastIndexOf("DLES") : whole.size() - 4); // of the layers
+        for (const int length : {0, 3, 1043, 1044, records, records + 1, records + 2000, end / 2, end - 3})
             EXPECT_FALSE(attempt(whole.left(length))) << length;
 
         // The fields of the head, of the first record and of its first stream take absurd values in turn.

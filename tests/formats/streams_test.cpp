@@ -29,3 +29,16 @@ TEST(Streams, ChunksHaveTheirSizes)
     EXPECT_THROW(DecompressChunkedStream(QByteArray("\xFF\xFF\x0F", 4) + QByteArray(4 << 20, '\0'), found),
                  TBadFile);
 }
+
+TEST(Streams, ChunksOfOtherSizesAreAppended)
+{
+    QByteArray packed("\4\0\0\0", 4), source, found;
+    for (const int size : {10, 3 << 19, 70'000, 5}) {
+        const QByteArray chunk(size, char('a' + size % 7)), deflated = qCompress(chunk).mid(4);
+        const auto length = uint32_t(deflated.size());
+        packed += QByteArray(reinterpret_cast<const char*>(&length), 4) + deflated;
+        source += chunk;
+    }
+    DecompressChunkedStream(packed, found, 2);
+    EXPECT_TRUE(found == source);
+}

@@ -135,7 +135,7 @@ TEST_F(StyleFile, RefusesADocumentWhoseEffectsCannotBeBuilt)
     for (const int size : {3, -1, 1 << 30}) {
         styled.Layers[0].nProjectionset.nSize = size;
         ASSERT_TRUE(SaveTokvlFile(styled, path, "", "", "", ""));
-        EXPECT_EQ(LoadkvlFile(other, path), size == 3);
+        EXPECT_EQ(LoadkvlFile(other, path), size >= 0); // a huge size is held to 1000
     }
 }
 

@@ -111,7 +111,7 @@ TEST_F(PictureLayers, ContentDecidesBeforeTheExtension)
         {File("gif.rex", gif), ColorOf(1, 2, 3), 0},
         {File("opaque.gif", WriteGif(SmallGif(false))), ColorOf(7, 8, 9), 255},
         {File("a.png", WritePng(WithAlpha(100))), ColorOf(10, 20, 30), 100},
-        {File("a.ico", WriteIco(WithAlpha(0))), clWhite, 255},
+        {File("a.ico", WriteIco(WithAlpha(100))), -1, 100},
         {File("a.rex", WriteRex(WithAlpha(77), TBitmap(1, 1))), -1, 77},
     };
     for (const auto& c : cases) {
@@ -213,7 +213,7 @@ TEST_F(PictureLayers, AnAssignedFileReplacesThePixelsOnly)
     ASSERT_TRUE(img.LayerAssignFile(0, File("a.jpg", WriteGif(SmallGif(true)))));
     EXPECT_EQ(img.Layers[0].mark8.Row(0)[0], 0);
     EXPECT_EQ(img.Layers[0].mark8.Row(0)[1], 255);
-    EXPECT_EQ(img.Layers[0].mark8.Row(0)[2], 0); // painted, but in the background colour
+    EXPECT_EQ(img.Layers[0].mark8.Row(0)[2], 255); // painted in the background colour
     EXPECT_EQ(img.Layers[0].AC, 0);
 }
 

@@ -283,18 +283,17 @@ TEST_F(PaintTools, StayIdleWithoutAReadableTip)
 }
 
 // It has no pixels to paint on.
-TEST_F(PaintTools, LeaveAnAdjustmentLayerAlone)
+TEST_F(PaintTools, PaintOnlyTheMaskOfAnAdjustmentLayer)
 {
-    TqzLayer& layer = img->Layers[1];
-    layer.nType = lkInvert;
-    img->LayerCount = 2;
-    img->CurrID = 1;
-    const auto before = Planes();
-    for (const int tool : {8, 9, 10, 11, 12, 15, 16, 17, 21, 22, 23, 24, 27, 40, 62}) {
+    main.RunItem("N482");
+    for (const int tool : {8, 9, 10, 11, 12, 13, 15, 16, 17, 21, 22, 23, 24, 27, 40, 62}) {
         main.SetToolCode(tool);
-        Drag({20, 20}, {90, 60});
-        EXPECT_FALSE(document->Busy());
+        ExpectMessage("调整图层");
+        Drag({2, 2}, {6, 6});
+        EXPECT_EQ(Steps(), 1) << tool;
     }
-    EXPECT_EQ(Planes(), before);
-    EXPECT_TRUE(layer.Data.Empty());
+    img->SetMarkBmp(1, TBitmap(2, 2));
+    main.MaskThumbnail().ShowFor(document);
+    Drag({2, 2}, {6, 6});
+    EXPECT_EQ(Steps(), 2);
 }

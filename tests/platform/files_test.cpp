@@ -10,6 +10,10 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 
+#include <csignal>
+
+#include <sys/resource.h>
+
 #include <stdexcept>
 
 #include <sys/stat.h>
@@ -116,4 +120,18 @@ TEST(Files, TypedNamesCannotLeaveTheirFolder)
     for (const char* name :
          {"", "  ", ".", "..", " .. ", "../a", "a\\b", "c:", "*", "a?", "\"", "<", ">", "|", "a\nb"})
         EXPECT_FALSE(IsPlainFileName(name)) << name;
+}
+
+TEST(Files, AFailedSaveLeavesNoFileBehind)
+{
+    const QTemporaryDir folder;
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit old;
+    getrlimit(RLIMIT_FSIZE, &old);
+    const rlimit small{10, old.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const bool written = ReplaceFile(folder.filePath("a"), QByteArray(100, 'x')); // fails only at the flush
+    setrlimit(RLIMIT_FSIZE, &old);
+    EXPECT_FALSE(written);
+    EXPECT_TRUE(QDir(folder.path()).isEmpty(QDir::Files | QDir::Hidden));
 }

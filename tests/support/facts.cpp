@@ -125,14 +125,14 @@ TFacts FactsOf(const TqzImageVcl& img, int first)
     return facts;
 }
 
-QString Difference(const TFacts& expected, const TFacts& found)
+std::string Difference(const TFacts& expected, const TFacts& found)
 {
     QStringList lines;
     for (const QString& key : (expected.keys() + found.keys()))
         if (expected.value(key) != found.value(key))
             lines << QString("%1: %2, not %3").arg(key, found.value(key), expected.value(key));
     lines.removeDuplicates();
-    return lines.join('\n');
+    return lines.join('\n').toStdString();
 }
 
 std::unique_ptr<TqzImageVcl> FullDocument()

@@ -11,7 +11,7 @@ using TFacts = QMap<QString, QString>;
 TFacts FactsOf(const TqzImageVcl& img, int first = 0);
 
 // The lines that differ.
-QString Difference(const TFacts& expected, const TFacts& found);
+std::string Difference(const TFacts& expected, const TFacts& found);
 
 // A document that uses everything: kinds of layers, masks, styles, texts, guides and a selection.
 std::unique_ptr<TqzImageVcl> FullDocument();

@@ -1,3 +1,4 @@
+#include "ui/balloon_tip.h"
 #include "ui/color_dialog.h"
 #include "ui/ruler.h"
 #include "ui/spin_edit.h"
@@ -126,4 +127,16 @@ TEST(Ruler, KeepsItsMarksApart)
     ruler.Style = kvVertical;
     ruler.resize(20, 200);
     EXPECT_THAT(Ticks(ruler, 1), ElementsAre(20, 40, 60, 80, 100, 120, 140, 160, 180));
+}
+
+TEST(Balloon, ClosesWhenItsWindowLosesTheActivation)
+{
+    QWidget window;
+    window.show();
+    ShowBalloonTip(&window, "title", "text");
+    const QWidget* const balloon = window.findChild<QWidget*>();
+    ASSERT_TRUE(balloon && balloon->isVisible());
+    QEvent lost(QEvent::WindowDeactivate);
+    QCoreApplication::sendEvent(&window, &lost);
+    EXPECT_FALSE(balloon->isVisible());
 }

@@ -1,0 +1,39 @@
+#pragma once
+// A few bytes of a file can ask for hours of drawing. While a reader holds a budget, all drawing on its
+// thread is charged to it. The unit is one pixel of a smoothed text or shape, about 30 ns.
+
+#include <QtGlobal>
+
+#include <new>
+#include <utility>
+
+class TDrawBudget
+{
+public:
+    // Large files and large canvases may draw more.
+    static constexpr double Allowed(qint64 filesize, qint64 canvaspixels)
+    {
+        return 32e6 + 64.0 * filesize + 16.0 * canvaspixels;
+    }
+
+    explicit TDrawBudget(qint64 filesize, qint64 canvaspixels = 0)
+        : left(Allowed(filesize, canvaspixels)), outer(std::exchange(current, this))
+    {
+    }
+    ~TDrawBudget() { current = outer; }
+    Q_DISABLE_COPY_MOVE(TDrawBudget)
+
+    bool Exceeded() const { return left < 0; }
+
+    // Call it before the drawing. Throws std::bad_alloc when a budget is held and does not cover the cost.
+    static void Charge(double cost)
+    {
+        if (current && (current->left -= cost) < 0)
+            throw std::bad_alloc();
+    }
+
+private:
+    static inline thread_local TDrawBudget* current = nullptr;
+    double left;
+    TDrawBudget* const outer;
+};

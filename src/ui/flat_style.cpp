@@ -1,0 +1,65 @@
+#include "ui/flat_style.h"
+
+#include <QPainter>
+#include <QStyleOption>
+
+static QColor FrameColor(const QStyleOption& option)
+{
+    return option.state & QStyle::State_Active ? QColor(0x2F, 0x80, 0xD0) : QColor(0xDC, 0xE1, 0xE6);
+}
+
+// The sign of a title bar's button, 9 pixels wide around the painter's origin.
+static void DrawSign(QPainter& painter, QStyle::SubControl button)
+{
+    if (button == QStyle::SC_TitleBarCloseButton) {
+        painter.drawLine(-4, -4, 4, 4);
+        painter.drawLine(-4, 4, 4, -4);
+    } else if (button == QStyle::SC_TitleBarMinButton) {
+        painter.drawLine(-4, 0, 4, 0);
+    } else if (button == QStyle::SC_TitleBarMaxButton) {
+        painter.drawRect(-4, -4, 8, 8);
+    } else {
+        painter.drawRect(-4, -2, 6, 6);
+        painter.drawPolyline(QPolygon({{-2, -2}, {-2, -4}, {4, -4}, {4, 2}, {2, 2}}));
+    }
+}
+
+void TFlatStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
+                                    QPainter* painter, const QWidget* widget) const
+{
+    const auto* bar = qstyleoption_cast<const QStyleOptionTitleBar*>(option);
+    if (control != CC_TitleBar || !bar)
+        return QProxyStyle::drawComplexControl(control, option, painter, widget);
+    const auto place = [&](SubControl part) { return subControlRect(control, bar, part, widget); };
+    painter->save();
+    painter->fillRect(bar->rect, FrameColor(*bar));
+    painter->setPen(bar->state & State_Active ? QColor(Qt::white) : QColor(0x55, 0x5F, 0x69));
+    painter->setBrush(Qt::NoBrush);
+    bar->icon.paint(painter, place(SC_TitleBarSysMenu));
+    painter->drawText(place(SC_TitleBarLabel).adjusted(4, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine,
+                      bar->text);
+    for (const SubControl button :
+         {SC_TitleBarMinButton, SC_TitleBarNormalButton, SC_TitleBarMaxButton, SC_TitleBarCloseButton}) {
+        const QRect box = place(button);
+        if (!box.isValid() || (button == SC_TitleBarMinButton && bar->titleBarState & Qt::WindowMinimized))
+            continue;
+        if (bar->activeSubControls & button && bar->state & (State_MouseOver | State_Sunken))
+            painter->fillRect(box, FrameColor(*bar).darker(118));
+        painter->translate(box.center());
+        DrawSign(*painter, button);
+        painter->translate(-box.center());
+    }
+    painter->restore();
+}
+
+void TFlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                               const QWidget* widget) const
+{
+    if (element != PE_FrameWindow)
+        return QProxyStyle::drawPrimitive(element, option, painter, widget);
+    painter->save();
+    painter->setPen(FrameColor(*option));
+    painter->setBrush(Qt::NoBrush);
+    painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+    painter->restore();
+}

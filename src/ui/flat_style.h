@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QProxyStyle>
+
+// Qt's Fusion style with flat title bars and frames for the document windows.
+class TFlatStyle : public QProxyStyle
+{
+public:
+    TFlatStyle() : QProxyStyle("Fusion") {}
+
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                            const QWidget* widget) const override;
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override;
+};
