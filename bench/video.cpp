@@ -1,6 +1,7 @@
 // KVBENCH_VIDEO names the video: 1080p H.264 with a key frame every 2 s, at least 20 s long.
 
 #include "animator/video_clip.h"
+#include "window.h"
 
 #include <benchmark/benchmark.h>
 
@@ -8,6 +9,7 @@ namespace
 {
 bool Open(kvatmake::TClipSource& source, benchmark::State& state)
 {
+    kvimage::StartApplication(); // it knows the folder of the module
     if (!source.Open(qEnvironmentVariable("KVBENCH_VIDEO")))
         state.SkipWithError("KVBENCH_VIDEO names no video");
     return source.IsOpened();

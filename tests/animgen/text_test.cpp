@@ -153,6 +153,9 @@ TEST_F(TextDialogs, InsertsAnEntranceAndAnExit)
               Control<QComboBox>(dialog, "Cb2").setEditText("x");
               dialog.accept();
               Control<QComboBox>(dialog, "Cb2").setEditText("20");
+              Control<TSpinEdit>(dialog, "SpinEdit1").SetValue(999'999'999);
+              dialog.accept();
+              Control<TSpinEdit>(dialog, "SpinEdit1").SetValue(2);
               EXPECT_TRUE(document.History.Files().isEmpty());
 
               Control<QPushButton>(dialog, "BitBtn3").click();
@@ -162,7 +165,7 @@ TEST_F(TextDialogs, InsertsAnEntranceAndAnExit)
               EXPECT_THAT(delays, ElementsAre(12, 12, 200, 12, 12, 200));
               return Ok()(dialog);
           }});
-    EXPECT_EQ(messages.size(), 4);
+    EXPECT_EQ(messages.size(), 5);
     EXPECT_THAT(DelaysOf(Amn()), ElementsAre(10, 20, 12, 200, 200, 12, 12, 30));
     EXPECT_EQ(Amn().Selid, 6);
     const TRect ink = InkOf(*Amn().Frames[3].nBmp, 2);
