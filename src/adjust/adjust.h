@@ -236,7 +236,7 @@ bool LayerToWeiyi(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Vx, in
                   uint8_t Opn);
 bool LayerToWeiyiWithSelRgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int Vx, int Vy, TColor Cor,
                             uint8_t Opn);
-// The layer grows by the way of its shadow; TM is the shadow's opacity from 0 to 1.
+// The layer grows by the offset of its shadow; TM is the shadow's opacity from 0 to 1.
 bool LayerTouying(TqzImageVcl& img, int Index, const TBitmap& srcbmp, int Vx, int Vy, TColor Cor, double TM);
 bool LayerJingxiangH(TqzImageVcl& img, int index);
 bool LayerJingxiangV(TqzImageVcl& img, int index);
@@ -273,7 +273,7 @@ bool LayerWave(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitma
                int YDiv, int Value, bool useBkCor, bool NoBk, TColor BKCor);
 bool LayerWaveWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& SrcBmp2,
                          int XDiv, int YDiv, int Value, bool useBkCor, bool NoBk, TColor BKCor);
-// Value: the radius by the layer's width; for the twist the way in pixels that turns by one radian.
+// Value is the radius relative to the layer's width; for the twist, the distance in pixels per radian.
 bool LayerFishEyeEff(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& Srcbmp2,
                      double Value);
 bool LayerFishEyeEffWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& Srcbmp2,

@@ -104,9 +104,9 @@ enum TReach
 
 // The layer exists and the source covers it.
 bool Fits(const TqzImageVcl& img, int index, const TBitmap& source);
-// The same, and what is to be reached exists. Aligns the selection where that is asked for.
+// The same, and a selection exists if one is needed. Aligns the selection when asked to.
 bool Begin(TqzImageVcl& img, int index, const TBitmap& source, TReach reach);
-// The planes of a layer, safe with an index that does not fit.
+// The planes of a layer; an invalid index is allowed.
 const TBitmap& PixelsOf(const TqzImageVcl& img, int index);
 const TBitmap& AlphaOf(const TqzImageVcl& img, int index);
 // Puts a piece into a plane; one that covers it takes its place.
@@ -120,7 +120,7 @@ template <class F> auto Answer(const F& effect, const TSpot& spot)
         return effect(spot);
 }
 
-// Pixels are worked on in runs that stay in the nearest cache.
+// Pixels are processed in runs that fit the L1 cache.
 constexpr int PixelRun = 512;
 // Mixes a run of new values with the old pixels, each by its byte of the mask.
 void MixRun(const TPixel* old, const TPixel* values, const uint8_t* mask, int count, TPixel* made);
@@ -133,7 +133,7 @@ enum TRepaint
     MixedPixels   // the selected ones, mixed with what the layer holds
 };
 
-// Makes pixels of the layer anew.
+// Recomputes the layer's pixels.
 template <TRepaint How, class F>
 bool Repaint(TqzImageVcl& img, int index, const TBitmap& source, const F& effect)
 {
@@ -268,8 +268,8 @@ template <class F> bool UnderMask(TqzImageVcl& img, int index, const F& pixel)
 // layer's plane or its source. What is not selected becomes the old plane.
 void MixSelected(const TqzImageVcl& img, TPoint place, const TBitmap& old, TBitmap& made);
 
-// Runs an operation on the whole layer, which lets it through the selection afterwards. The selection moves
-// onto the layer first, for good.
+// Runs an operation on the whole layer, then mixes the result with the old pixels by the selection. The
+// selection is first cut to the layer, permanently.
 bool ThroughSelection(TqzImageVcl& img, int index, const std::function<bool()>& operation);
 
 // Rewrites the pixels and the alpha plane of a picture.
@@ -281,7 +281,7 @@ bool OnSelectedBox(TqzImageVcl& img, int index, const TPlanesEffect& effect);
 // The same for any box in a layer that exists.
 bool OnBox(TqzImageVcl& img, int index, const TRect& box, const TPlanesEffect& effect);
 
-// After a failure: the layer becomes what its sources hold. Answers false.
+// Restores the layer from its sources after a failure. Always returns false.
 bool Restore(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap* alpha = nullptr);
 
 // ---- Effects that move pixels take the alpha plane along. They see both as one 32-bit picture and are

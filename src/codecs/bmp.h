@@ -7,12 +7,11 @@
 
 #include <optional>
 
-// Nothing when the bytes are no BMP file or end too early. dpi: 0 when the file names none.
+// Returns nothing for an invalid or truncated file. dpi is 0 when the file gives no resolution.
 std::optional<TBitmap> ReadBmp(QByteArrayView file, int* dpi = nullptr);
 
 QByteArray WriteBmp(const TBitmap& bitmap, int dpi = 96);
-// What comes before the rows, for pictures that are written row by row: from the bottom up, padded to 4
-// bytes.
+// The file header and palette, for writing a picture row by row. Rows follow bottom-up, padded to 4 bytes.
 QByteArray BmpHead(int width, int height, int bits, const TPalette& palette = TBitmap::GreyPalette(),
                    int dpi = 96);
 

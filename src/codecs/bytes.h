@@ -6,7 +6,7 @@
 
 #include <initializer_list>
 
-// Reads numbers by their place; what lies outside reads as 0.
+// Reads numbers by their offset; an offset out of bounds reads as 0.
 class TByteReader
 {
 public:
@@ -20,7 +20,7 @@ public:
     float Real(qint64 at) const { return Get<float>(at); }
 
     qint64 Length() const { return data.size(); }
-    // Empty unless all of it is there.
+    // Returns an empty view unless the whole range is in bounds.
     QByteArrayView Part(qint64 at, qint64 length) const
     {
         return Holds(at, length) ? data.sliced(at, length) : QByteArrayView();

@@ -22,7 +22,7 @@ struct TExifItem
     QByteArray Value = {}; // little-endian
 };
 
-// Of a JPEG's APP1 segment, from "Exif" on. What cannot be read is left out.
+// Parses a JPEG's APP1 segment, starting at "Exif". Damaged items are skipped.
 std::vector<TExifItem> ReadExif(QByteArrayView app1);
 QByteArray WriteExif(const std::vector<TExifItem>& items);
 

@@ -30,7 +30,7 @@ public:
 
     // A frame has a transparent colour.
     bool IsTransparent() const;
-    // Onto a 24-bit bitmap; transparent pixels leave it alone.
+    // Draws a frame onto a 24-bit bitmap and skips its transparent pixels.
     void Draw(TBitmap& target, int x, int y, std::size_t frame = 0) const;
 };
 
@@ -40,9 +40,9 @@ enum class TTruncated
     Refuse,
     KeepFrames
 };
-// Nothing when the bytes are no GIF file, end inside a frame or need more memory than there is.
+// Returns nothing for an invalid or truncated file, or when memory runs out.
 std::optional<TGIFImage> ReadGif(QByteArrayView file, TTruncated truncated = TTruncated::Refuse);
-// Nothing when there is no frame or one is larger than the format allows.
+// Returns no bytes when there is no frame or one is larger than the format allows.
 QByteArray WriteGif(const TGIFImage& gif);
 
 // A palette for the picture: its own colours when it has no more than `count`, else the best mean colours.

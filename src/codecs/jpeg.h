@@ -14,7 +14,7 @@ struct TJpeg
     QByteArray App1 = {}; // the metadata of the camera, from "Exif" on
 };
 
-// Nothing when the bytes are no JPEG file, end too early or need more memory than there is.
+// Returns nothing for an invalid or truncated file, or when memory runs out.
 std::optional<TJpeg> ReadJpeg(QByteArrayView file);
 
 struct TJpegOptions

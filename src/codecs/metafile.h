@@ -12,6 +12,6 @@ std::optional<TBitmap> ReadMetafile(QByteArrayView file);
 bool IsWmf(QByteArrayView file);
 bool IsEmf(QByteArrayView file);
 
-// One picture; its pixels of the transparent colour let the ground through.
+// These write one bitmap; pixels of the transparent colour are not painted.
 QByteArray WriteWmf(const TBitmap& bitmap, std::optional<TColor> transparent = {});
 QByteArray WriteEmf(const TBitmap& bitmap, std::optional<TColor> transparent = {});

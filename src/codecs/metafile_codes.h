@@ -8,7 +8,7 @@ namespace metafile
 constexpr uint32_t PlaceableKey = 0x9AC6CDD7, EmfSignature = 0x464D4520;
 constexpr int PlaceableSize = 22, WmfHeaderSize = 18, EmfHeaderSize = 88;
 
-// How a picture or the brush is laid onto the ground.
+// Raster operations: how a bitmap or the brush is combined with the target.
 enum TOperation : uint32_t
 {
     CopyOver = 0xCC0020,

@@ -23,7 +23,7 @@ struct TPictureFile
 };
 
 std::optional<TPictureFile> ReadPicture(const QString& path, int frame = 0);
-// Of a file with several frames, an animation in one pass. One that cannot be read comes empty.
+// Passes the first `count` frames to `take`, decoding an animation only once. An unreadable frame is empty.
 void ReadPictures(const QString& path, int count, const std::function<void(const TBitmap&)>& take);
 
 std::optional<TGIFImage> ReadGifFile(const QString& path);
@@ -31,17 +31,17 @@ std::optional<TGIFImage> ReadGifFile(const QString& path);
 // Turned as the EXIF orientations 3, 6 and 8 ask; the mirrored ones are left alone.
 TBitmap Upright(TBitmap bitmap, int orientation);
 
-// As it looks on white paper, in 24 bits.
+// Composites the picture over white and returns 24 bits.
 TBitmap OnWhite(TBitmap bitmap);
 
-// PNG, TIFF and JPEG files on their way into layers: upright, 32 bits for an alpha or a palette, else 24. The
+// Reads a PNG, TIFF or JPEG file for a layer: upright, 32 bits for an alpha or a palette, else 24. The
 // bitmap stays as it is on failure.
 bool LoadImageFile(const QString& FileName, TBitmap& Bitmap);
 
-// Every other picture, as it is stored.
+// Reads any picture file without turning or converting it.
 std::optional<TBitmap> LoadPicture(const QString& path);
 
-// By the first bytes.
+// These check the file's signature.
 bool isBmpfile(const QString& filename);
 bool isGiffile(const QString& filename);
 bool isjpgfile(const QString& filename);

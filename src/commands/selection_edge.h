@@ -7,13 +7,13 @@
 
 namespace kvimage
 {
-// The edge of any selection, as a mask: wider by some pixels or, with a negative amount, narrower; soft; with
-// round corners.
+// These turn the selection into a mask and grow it (a negative amount shrinks it), feather it or round its
+// corners.
 bool GrowMask(TqzImageVcl& img, int amount);
 bool FeatherMask(TqzImageVcl& img, double radius);
 bool RoundMask(TqzImageVcl& img, int size);
 
-// 扩展选区, 收缩选区
+// Asks by how many pixels to expand or contract the selection.
 class TForm46 : public TDialog
 {
     Q_OBJECT
@@ -25,7 +25,7 @@ private:
     TSpinEdit* SpinEdit1;
 };
 
-// 羽化选区
+// Asks for the feather radius.
 class TForm55 : public TDialog
 {
     Q_OBJECT
@@ -38,7 +38,7 @@ private:
     QLineEdit* Edit1;
 };
 
-// 设置选区圆角: one size for a mask.
+// Asks for the size of the selection's round corners; a mask takes only one value.
 class TForm65 : public TDialog
 {
     Q_OBJECT
@@ -50,7 +50,7 @@ private:
     TSpinEdit *SpinEdit1, *SpinEdit2;
 };
 
-// 旋转选区
+// Asks for the angle by which to rotate the selection.
 class TForm34 : public TDialog
 {
     Q_OBJECT
@@ -62,7 +62,7 @@ private:
     TSliderRow* TB;
 };
 
-// 放大或缩小选区
+// Asks for the percentage by which to scale the selection.
 class TForm115 : public TDialog
 {
     Q_OBJECT

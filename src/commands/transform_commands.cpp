@@ -21,7 +21,7 @@ TForm106::TForm106(QWidget* parent) : TDialog(parent, "调整选区")
     Body->addWidget(Rb2);
 }
 
-// 调整选区
+// Select > Adjust selection
 static void N144Click(TForm1& main)
 {
     TForm2* const document = CommandDocument(main);
@@ -38,7 +38,7 @@ static void N144Click(TForm1& main)
     document->ReSetSelrgn();
 }
 
-// 变换大小: the selected pixels, or without a selection the layers that move together.
+// Edit > Transform size: the selected pixels, or without a selection the layers that move together.
 static void N273Click(TForm1& main)
 {
     TForm2* const document = CommandDocument(main);
@@ -57,7 +57,7 @@ static void N273Click(TForm1& main)
     document->ReSetSelrgn(true);
 }
 
-// 多边形选区变为曲线形选区, and back
+// Select > Convert polygon to curve, and back
 static void N373Click(TForm1& main)
 {
     const TForm2* const active = main.ActiveDocument();
@@ -72,7 +72,7 @@ static void N373Click(TForm1& main)
     });
 }
 
-// The Select menu says what the outline becomes.
+// Select (on opening): the convert item says what the outline will become.
 static void mnuSelClick(TForm1& main)
 {
     const TForm2* const document = main.ActiveDocument();

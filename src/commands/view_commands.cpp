@@ -10,14 +10,14 @@
 
 namespace kvimage
 {
-// 原比例
+// View > Zoom > Actual size
 static void N351Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument())
         document->ZoomTo(100);
 }
 
-// 适合窗口
+// View > Zoom > Fit to window
 static void N352Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument()) {
@@ -30,14 +30,14 @@ static void N352Click(TForm1& main)
     }
 }
 
-// 像素, 厘米, 百分比: the rulers of all documents, hidden while no unit is checked.
+// View > Rulers > Pixels, Centimetres, Percent: the rulers of all documents, hidden while no unit is checked.
 static void RulerUnitClick(TForm1& main)
 {
     for (TForm2* document : main.Documents())
         document->FormShow();
 }
 
-// 隐藏标尺
+// View > Rulers > Hide rulers
 static void N409Click(TForm1& main)
 {
     for (const char* unit : {"N360", "N361", "N362"}) {
@@ -48,7 +48,7 @@ static void N409Click(TForm1& main)
     }
 }
 
-// 新建参考线...
+// View > New guide
 static void N411Click(TForm1& main)
 {
     TForm2* const document = main.ActiveDocument();
@@ -64,7 +64,7 @@ static void N411Click(TForm1& main)
     document->View().Update();
 }
 
-// 管理参考线...
+// View > Guides > Manage guides
 static void N413Click(TForm1& main)
 {
     TForm2* const document = main.ActiveDocument();
@@ -80,7 +80,7 @@ static void N413Click(TForm1& main)
     document->View().Update();
 }
 
-// 清除参考线
+// View > Guides > Clear guides
 static void N412Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument()) {
@@ -89,7 +89,7 @@ static void N412Click(TForm1& main)
     }
 }
 
-// 隐藏参考线, 锁定参考线
+// View > Guides > Hide guides, Lock guides
 static THandler GuideSwitch(bool TqzImageVcl::*value)
 {
     return [value](TForm1& main) {

@@ -232,6 +232,7 @@ void TForm2::ReDoHistory()
         Restore(*this, &TDocHistory::ReDo);
 }
 
+// Edit > Undo, Redo
 template <void (TForm2::*step)()> static void RunStep(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument()) {

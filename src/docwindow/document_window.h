@@ -39,18 +39,19 @@ public:
     void FormActivate();         // palettes, swatches and menus follow this document
     void FormResize();           // after every change of size, zoom or rulers
     void ZoomTo(double percent); // the middle of the view stays
-    void FormPaint();            // composite, guides and handles again
+    void FormPaint();            // repaints composite, guides and handles
     void RefCPUSIMD();           // threads and smooth zooming from the settings
     bool FormCloseQuery();       // asks about unsaved changes; false keeps the window open
 
-    // What follows a change of a layer's pixels: its effects, the composite, the view, the palettes.
+    // Call it after changing a layer's pixels. Rebuilds effects, composite, view and palettes; sets
+    // docchanged.
     void UpdateLayerChange(int LayerID);
     // The same for layers that moved: their effects stay.
     void LayersMoved(const std::vector<int>& layers);
     // Recomposes and repaints all, or in the middle of a move only what is seen.
     void RefreshAll();
     void RefreshVisible();
-    // What follows a change of the selection: its outline, which marches as long as a selection exists.
+    // Call it after changing the selection. Rebuilds the marching ants.
     void SelectionChanged();
 
     // input.cpp, keys.cpp: events to tools
@@ -124,7 +125,7 @@ private:
     void BuildView();
     void ShowRulers(bool on);
     void PlaceRulers();
-    void ZoomAt(double percent, const QPoint& position); // what is there in the viewport stays
+    void ZoomAt(double percent, const QPoint& position); // keeps that point fixed
     void SelTimerTimer();
 
     // input.cpp; positions in the viewport

@@ -1,6 +1,6 @@
 #pragma once
-// The undo history of one document. A step keeps the other side of its change: undo and redo exchange it with
-// what the document holds. Bitmaps lie in a file that goes with the step.
+// The undo history of one document. A step stores the state before its change, or after it once undone. Undo
+// and redo swap that state with the document's. Bitmaps are kept in a file that is deleted with the step.
 
 #include "formats/layer_parts.h"
 #include "formats/snapshot.h"
@@ -41,11 +41,11 @@ struct TDocHistoryItem
 {
     TDocHistoryKind kind = hkLayer;
     QString name;
-    std::vector<int> layers; // which it changes, adds or deletes; of a new order where the layer was and is
+    std::vector<int> layers; // changed, added or deleted; for hkOrder the old and the new index
     unsigned parts = 0;      // TLayerPart of those that it changes
     QRegion area;            // of their bitmaps; empty for all
 
-    // The other side. The bitmaps are in the file.
+    // The stored state. Its bitmaps are in the file.
     std::vector<TqzLayer> records;
     int current = 0; // layer
     TSize canvas;
@@ -53,9 +53,9 @@ struct TDocHistoryItem
     TSnapshot document;
     TPlaneFile planes;
     TTempFile file;
-    bool lost = false; // it could not be kept
+    bool lost = false; // its file could not be written
 
-    // A move keeps all of it too: a later filter may give the selection another frame.
+    // A move stores the whole selection too: a later filter may give the selection another frame.
     bool OfSelection() const { return kind == hkSelection || kind == hkSelectionMove; }
     bool AddsLayers() const { return kind == hkAdd || kind == hkAddSeveral; }
     bool ChangesStack() const { return AddsLayers() || kind == hkDelete || kind == hkDeleteSeveral; }
@@ -80,7 +80,7 @@ public:
     void Add(TDocHistoryKind kind, const QString& nName, const std::vector<int>& nLayerIDS = {});
     // Moves of the same layers, or of the selection, in a row are one step.
     void AddMove(TDocHistoryKind kind, const QString& nName, const std::vector<int>& nLayerIDS = {});
-    // Some kinds need to know more.
+    // These kinds take more arguments.
     void AddLayerChangeHistory(const QString& name, int layer, unsigned parts, const QRegion& area = {});
     void AddLayerMaskChangeHistory(const QString& name, int layer, const QRegion& area = {});
     void AddLayerMoveHistory(const QString& nName, int nLayerID, bool UseGroup);
@@ -108,10 +108,9 @@ private:
     void ClearHistoryLastPart();
 
     // restorers.cpp
-    void Keep(TDocHistoryItem& item); // the document's side, before the change
+    void Keep(TDocHistoryItem& item); // stores the state before the change
     void KeepLayers(TDocHistoryItem& item);
-    // Both sides change places. When the other one cannot be read, the document stays and the answer is
-    // false.
+    // Swaps the stored state with the document's. Returns false and changes nothing when the file is damaged.
     bool Exchange(TDocHistoryItem& item);
     void ExchangeDocument(TDocHistoryItem& item);
     void ExchangeLayers(TDocHistoryItem& item);

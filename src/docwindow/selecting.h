@@ -11,7 +11,7 @@ TPoint RealPoint(const TForm2& document, const TToolEvent& event);
 
 // How the new shape joins the selection: the mode of the option bar, unless a key says otherwise.
 TSelMode ModeByCtrl(const TToolEvent& event);    // Ctrl adds
-TSelMode ModeByOption(const TToolEvent& event);  // the same, but the option to subtract goes before it
+TSelMode ModeByOption(const TToolEvent& event);  // the same, unless the option bar says subtract
 TSelMode ModeByAltCtrl(const TToolEvent& event); // and Alt subtracts
 
 // Combines a shape with the selection and shows the result. Its points are in picture coordinates; a mask is
@@ -27,7 +27,7 @@ public:
     void Finish(TForm2& document) override;
 
 protected:
-    void Begin(TForm2& document, const QString& name, TSelMode mode); // of the undo step
+    void Begin(TForm2& document, const QString& name, TSelMode mode); // names the undo step
     void Follow(TForm2& document, TSelMode mode); // the pointer and the old selection show the mode
     void Join(TForm2& document, TSelMode mode, TSelRgn shape, bool smooth);
     void Deselect(TForm2& document);
@@ -38,6 +38,6 @@ private:
 
     QString step;
     bool dn = false;
-    bool existed = false; // a selection, before the tool began
+    bool existed = false; // there was a selection before the drag
 };
 }

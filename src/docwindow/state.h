@@ -26,11 +26,11 @@ struct TForm2::TState
     TTool* tool = nullptr; // the last one used
     int toolcode = 0;
     std::unique_ptr<THandles> handles;   // of a transform
-    bool overhandle = false;             // they take the pointer
+    bool overhandle = false;             // the pointer is over a handle
     bool borrowed = false;               // Ctrl at the press made it a move
     bool pressed = false;                // the tool has the left button
     TPoint pointer;                      // its last position, not snapped
-    bool space = false, grabbed = false; // the hand
+    bool space = false, grabbed = false; // Space is held; the view is being dragged
     QPoint grabpoint;                    // in the viewport
     TPoint grabscroll;
     int wheel = 0;       // eighths of a degree that have not made a notch yet
@@ -39,7 +39,7 @@ struct TForm2::TState
 
     // Guides
     int guide = -1;         // the one that is dragged
-    bool overguide = false; // the pointer shows it
+    bool overguide = false; // the pointer is over a guide
     QPoint rulerpress;      // in the viewport
     struct TLine
     {

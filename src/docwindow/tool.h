@@ -52,7 +52,7 @@ struct TToolRow
     TToolRow(std::initializer_list<int> codes, std::function<std::unique_ptr<TTool>()> make);
 };
 
-// Hears of every press with any tool, after the tool. The point is snapped and in picture coordinates.
+// Is called for every press with any tool, after the tool. The point is snapped and in picture coordinates.
 struct TPressWatcher
 {
     using THear = void (*)(TForm2& document, TPoint press, Qt::KeyboardModifiers shift);

@@ -10,7 +10,7 @@ struct THandle
 {
     TPoint place; // picture coordinates
     Qt::CursorShape cursor = Qt::SizeAllCursor;
-    bool turns = false; // stands beside its place, with a look and a cursor of its own
+    bool turns = false; // a rotation handle: round, and drawn beside its place
 };
 
 // A box by two opposite corners. A side that is dragged over the other one makes `to` less than `from`.
@@ -18,7 +18,7 @@ struct TFrame
 {
     TPoint from, to;
 
-    std::vector<THandle> Handles() const; // round from the top left corner
+    std::vector<THandle> Handles() const; // clockwise from the top left corner
     TFrame With(int handle, TPoint at) const;
 };
 
@@ -42,8 +42,8 @@ public:
     void Paint(TForm2& document, QPainter& painter) override;
 
 protected:
-    virtual void Follow(const TForm2&) {}                          // what they surround may have moved
-    virtual void Preview(TForm2& document, QPainter& painter) = 0; // what the drop would give, inverting
+    virtual void Follow(const TForm2&) {} // updates the handles after their object has moved
+    virtual void Preview(TForm2& document, QPainter& painter) = 0; // outlines the result of the drag
     virtual void Drop(TForm2& document) = 0;
 
     std::vector<THandle> handles;

@@ -198,6 +198,7 @@ bool AddAlphaLayer(TForm1& main)
     return main.InsertLayerFromBitmap(img.CurrID, TBitmap(img.PicWidth, img.PicHeight, 32), "描边层", true);
 }
 
+// Edit > Paste from file
 static void F1Click(TForm1& main)
 {
     if (!main.ActiveDocument())

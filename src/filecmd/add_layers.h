@@ -8,10 +8,10 @@ namespace kvimage
 class TForm1;
 class TForm2;
 
-// What follows new layers, from the lowest on: the view, the palettes and an undo step for each. Without a
-// step the caller records them.
+// Call it after adding `count` layers from index `first`. Records an undo step for each, unless `step` is
+// empty, and refreshes the view and the palettes.
 void LayersAdded(TForm2& document, int first, int count, const QString& step);
-// In the middle of what is seen of the canvas.
+// Centres the layer in the visible part of the canvas.
 void CentreOnView(const TqzImageVcl& img, TqzLayer& layer);
 
 // All layers of a layered document, else one picture; each records an undo step of this name.
@@ -20,7 +20,7 @@ bool AddFileLayers(TForm1& main, const QString& path, const QString& step);
 void qzaddimagefromfile(TForm1& main, const QString& path);
 // One picture above the current layer, without questions.
 bool qzInsertLayerFromFile(TForm1& main, const QString& path);
-// A bitmap as the top layer, without an undo step: one that is lent out under a number, or one at hand.
+// These add a bitmap, given by handle or directly, as the top layer. They record no undo step.
 bool qzAddlayerfrombmpid(TForm1& main, int64_t bmpid, int lxx, int lyy);
 bool AddBitmapToLayer(TForm1& main, const TBitmap& bmp, const QString& name);
 // A clear layer "描边层" above the current one.

@@ -49,6 +49,7 @@ bool Merged(TqzImageVcl& img, TBitmap& bmp)
     return !SelectedBox(MaskIn(img.SelRgn, CanvasFrame(img))).Empty() && Taken(outSelBitmap(img, bmp));
 }
 
+// Edit > Copy, Copy merged; Copy layer
 template <TTake Take> bool Copy(TForm1& main)
 try {
     TForm2* const document = CommandDocument(main);
@@ -62,6 +63,7 @@ try {
     return false;
 }
 
+// Edit > Cut
 void Cut(TForm1& main)
 {
     if (IsMet(main, "selection") && Copy<OfLayer>(main))
@@ -101,6 +103,7 @@ void CentreOnSelection(const TqzImageVcl& img, TqzLayer& layer)
     layer.ly = middle(layer.Height(), img.PicHeight, img.SelRgn.Ly, min.y, max.y);
 }
 
+// Edit > Paste
 void Paste(TForm1& main)
 {
     TForm2* const document = CommandDocument(main);
@@ -124,6 +127,7 @@ void Paste(TForm1& main)
     ShowMoveToolTip(main, "粘贴过来的图片");
 }
 
+// Edit > Paste as new image
 void PasteAsDocument(TForm1& main)
 {
     const QStringList files = ClipboardFiles();
@@ -133,7 +137,7 @@ void PasteAsDocument(TForm1& main)
         qzLoadBitmap(main, *picture);
 }
 
-// The tool button does what is possible.
+// Tool bar > Paste: from a file when the clipboard is empty, as a new image without a document.
 void ToolButton10Click(TForm1& main)
 {
     main.RunItem(!CanPaste(main) ? "F1" : main.ActiveDocument() ? "P2" : "N8");

@@ -10,7 +10,7 @@ namespace kvimage
 class TForm1;
 class TForm2;
 
-// A window whose document `fill` builds. When that fails or throws, the window goes and the answer is null.
+// Creates a window and lets `fill` build its document. Deletes it and returns null when that fails or throws.
 TForm2* MakeDocument(TForm1& main, const std::function<bool(TForm2& document)>& fill);
 // "未命名 " and its number.
 QString UnnamedCaption(const TForm2& document);
@@ -19,7 +19,7 @@ QString UnnamedCaption(const TForm2& document);
 TForm2* qzLoadPicturefile(TForm1& main, const QString& filename);
 // A bitmap becomes a new unnamed document.
 bool qzLoadBitmap(TForm1& main, const TBitmap& bmp);
-// The same for a camera, which lends its pictures out under numbers. An empty one is passed over.
+// The same for a bitmap handle from a camera. An empty bitmap is ignored.
 bool CaptureBitmapProc(int64_t handle);
 
 // Where a document's file is; empty for an unnamed document.

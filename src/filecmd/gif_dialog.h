@@ -24,7 +24,7 @@ struct TGifChoice
 };
 TGIFImage BuildGif(const TBitmap& picture, const TGifChoice& choice);
 
-// Of a GIF file or an 8-bit BMP file.
+// Reads the palette of a GIF file or an 8-bit BMP file.
 std::optional<TPalette> ReadPalette(const QString& path);
 
 // Palette, dithering and transparent colour of a GIF picture, with a preview.

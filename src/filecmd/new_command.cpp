@@ -60,6 +60,7 @@ static bool Create(TqzImageVcl& img, const TNewImage& image, TColor backcolor)
     return img.UpdateShowBmp();
 }
 
+// File > New
 static void N1Click(TForm1& main)
 {
     main.BeforeCommand();

@@ -102,6 +102,7 @@ bool TForm1::OpenFile(const QString& filename)
     return true;
 }
 
+// File > Open
 static void O1Click(TForm1& main)
 {
     TForm2* const active = main.ActiveDocument();
@@ -124,6 +125,7 @@ static void O1Click(TForm1& main)
         main.OpenFile(path);
 }
 
+// File > Close
 static void C2Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument())

@@ -70,6 +70,7 @@ void AddFileHistory(TForm1& main, const QString& filename)
     }
 }
 
+// File > Recent files > a file
 static void FileHistoryClick(TForm1& main)
 {
     main.OpenFile(CommandSender()->data().toString().trimmed());

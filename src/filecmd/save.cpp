@@ -304,19 +304,21 @@ TForm1::TSaved TForm1::SaveDocument(TForm2& document)
     return saved;
 }
 
+// File > Save
 static void S1Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument())
         main.SaveDocument(*document);
 }
 
+// File > Save as
 static void A2Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument())
         SaveAs(main, *document);
 }
 
-// An item for each format: the document keeps its name, and its changes are still to be saved.
+// File > Export > a format: the document keeps its name, and its changes are still to be saved.
 static void kvl1Click(TForm1& main)
 {
     TForm2* const document = main.ActiveDocument();

@@ -1,12 +1,12 @@
 #pragma once
-// A document is built aside and takes the place of the open one when it is complete.
+// Readers build a second document and swap it with the open one when it is complete.
 
 #include "model/document.h"
 
 #include <tuple>
 #include <utility>
 
-// All that belongs to a document beside its layers.
+// A document's fields other than its layers.
 template <class Document> auto DocumentFields(Document& img)
 {
     return std::tie(img.CurrID, img.PicWidth, img.PicHeight, img.PicDPI, img.BackType, img.backColor,

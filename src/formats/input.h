@@ -1,12 +1,12 @@
 #pragma once
-// Files that nobody vouches for.
+// Bounds-checked reading of untrusted files.
 
 #include <QByteArray>
 #include <QFile>
 
 #include <type_traits>
 
-// A file that ends too early or holds what it cannot; ends the reading of it.
+// Thrown for a truncated or invalid file.
 struct TBadFile
 {
 };
@@ -37,7 +37,7 @@ template <class F> bool Readable(F&& reading)
     }
 }
 
-// The bytes hold anything until they are written. Fresh memory is slow, so a long enough array is kept.
+// Resizes without initialising. Fresh memory is slow, so an array that is long enough is reused.
 inline void SetLength(QByteArray& bytes, quint64 length)
 {
     if (quint64(bytes.capacity()) < length)
@@ -46,7 +46,7 @@ inline void SetLength(QByteArray& bytes, quint64 length)
         bytes.resize(qsizetype(length));
 }
 
-// Gives exactly what was asked for, and takes memory only for bytes that the file has.
+// Reads exactly the requested bytes or throws TBadFile. It checks the file's size before it allocates.
 class TInput
 {
 public:

@@ -1,5 +1,5 @@
 #pragma once
-// A layer by the parts that one change touches.
+// The parts of a layer that an undo step can keep.
 
 #include "model/document.h"
 
@@ -22,7 +22,7 @@ enum TLayerPart : unsigned
 std::vector<TBitmap*> PlanesOf(TqzLayer& layer, unsigned parts);
 void ExchangeParts(TqzLayer& a, TqzLayer& b, unsigned parts);
 
-// Runs a copy of records while their bitmaps stand aside.
+// Runs `copy` while these bitmaps are moved out, so that records are copied without their pixels.
 template <class F> auto WithoutPlanes(const std::vector<TBitmap*>& planes, F&& copy)
 {
     std::vector<TBitmap> aside(planes.size());

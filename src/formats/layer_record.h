@@ -41,7 +41,7 @@ struct TFileHeader
 static_assert(sizeof(TFileHeader) == 1044 && offsetof(TFileHeader, title) == 40 &&
               offsetof(TFileHeader, PicDPI) == 224 && offsetof(TFileHeader, HideCKLines) == 1040);
 
-// Their number is one byte of the head.
+// The header stores the layer count in one byte.
 constexpr int MaxStoredLayers = 255;
 // The length of a stream has 32 bits, a pixel takes 4 bytes in it.
 constexpr int64_t MaxPixels = (1 << 30) - 1024;
@@ -67,8 +67,8 @@ struct TStored
     uint32_t nDrawFrame = 0, nDesign = 0;
 };
 
-// The layout of version 256 is also that of .qzl files. What a version lacks keeps its value. Counts and
-// indexes into fixed arrays come back within them.
+// .qzl files use the layout of version 256. Fields that a version lacks are left unchanged. Counts and
+// indexes are clamped to their arrays.
 void ReadLayerRecord(const QByteArray& record, int version, TqzLayer& layer, TStored& stored);
 QByteArray WriteLayerRecord(const TqzLayer& layer, int version, const TStored& stored, int size);
 

@@ -1,5 +1,5 @@
 #pragma once
-// What a layered document tells of itself before it is read.
+// The thumbnail and canvas size in the header of a layered document.
 
 #include "platform/bitmap.h"
 
@@ -13,5 +13,5 @@ struct TPreview
     TSize Size;      // of the whole picture
 };
 
-// Of a .kvl or .qzl file. Nothing when it is none or carries no picture.
+// Returns nothing unless the file is a .kvl or .qzl file with a thumbnail.
 std::optional<TPreview> ReadqzlZoom(const QString& filename);

@@ -50,15 +50,15 @@ bool SetLayerShade(TqzImageVcl& img, int index, uint8_t nMode, uint8_t Tm, uint8
 bool RefLayerShade(TqzImageVcl& img, int index);
 bool SetLayerDesign(TqzImageVcl& img, int index, uint8_t nMode, uint8_t Tm, const TBitmap& srcbmp);
 
-// Builds all of them anew that are on. What changes a layer's pixels, alpha or size ends with this.
+// Rebuilds every effect that is on. Call it after changing a layer's pixels, alpha or size.
 bool RefLayerStyle(TqzImageVcl& img, int index);
 void RefAllLayerStyles(TqzImageVcl& img);
 
-// False when an effect that is on has a negative size or spread, or one that no memory holds.
+// False when an effect that is on has a negative size or spread, or its bitmap would be too large.
 bool CanRebuildStyle(const TqzLayer& layer);
 
 constexpr int LargestStoredEffect = 1000; // size or spread in pixels
-// Brings settings from a file within what the effects can draw.
+// Clamps settings from a file to their valid ranges.
 void HoldStyle(TLayerStyleSet& style);
 
 // Whether any effect is switched on.

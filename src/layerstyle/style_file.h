@@ -35,7 +35,7 @@ constexpr auto CopyDrawFrameRcdExToEx2 = CopyExToEx2<TDrawFrameRcdEx2>;
 
 bool SaveLayerStyle(const TqzImageVcl& img, int index, const QString& filename);
 
-// The same at the position of a stream, which stays where it is.
+// The same for a stream; the stream's position does not change.
 bool SaveLayerStyleToStream(const TqzImageVcl& img, int index, QIODevice& sm);
 bool LoadLayerStyleFromStream(TqzImageVcl& img, int index, QIODevice& sm);
 

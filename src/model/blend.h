@@ -46,6 +46,5 @@ void LoopAcPixelWithMask(const uint8_t* alpha, TPixel* ndst, const TPixel* nsrc,
 void AcPixelWithMask(TPixel nSrc, TPixel& nDst, uint8_t nTms, uint8_t nMode, TPixel nMsk, int srcTM);
 void AcPixelWithMask(TPixel nSrc, TPixel& nDst, float nTms, uint8_t nMode, TPixel nMsk, int srcTM);
 
-// Dissolve scatters by the place alone, so a picture never flickers: call this before a run that starts
-// there.
+// Dissolve's noise depends only on the position, so it never flickers. Call this with the start of each run.
 void SeedDissolve(int layer, int x, int y);

@@ -6,7 +6,7 @@
 
 #include <array>
 
-// A share of the way from one value to another, rounded once.
+// Linear interpolation, rounded once.
 inline uint8_t Toward(uint8_t from, uint8_t to, double share)
 {
     return Clamp255(Round(from * (1 - share) + to * share));
@@ -17,7 +17,7 @@ inline TPixel Toward(TPixel from, TPixel to, double share)
     return {Toward(from.b, to.b, share), Toward(from.g, to.g, share), Toward(from.r, to.r, share)};
 }
 
-// What each value of a channel becomes.
+// A lookup table for one channel.
 using TChannelMap = std::array<uint8_t, 256>;
 
 template <class F> TChannelMap Tabulated(F value)

@@ -8,7 +8,8 @@
 using TDrawPixels = std::function<void(int index, const TRect& clip)>;
 void DrawLayers(const TqzImageVcl& img, TBitmap& bmp, const TRect& clip, const TDrawPixels& pixels);
 
-// `count` pixels of the layer's mask from (x, y) on. `row` takes them where the mask's bitmap ends before.
+// Returns `count` pixels of the layer's mask from (x, y) on. `row` is the buffer for a mask that is too
+// small.
 const TPixel* MaskRow(const TqzLayer& layer, int x, int y, int count, std::vector<TPixel>& row);
 
 // Applies an adjustment layer to the pixels inside `clip`, through the mask if there is one; bmp lies at

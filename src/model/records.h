@@ -28,7 +28,7 @@ template <std::size_t N> void SetText(char16_t (&field)[N], const QString& text)
     std::fill(std::copy_n(text.utf16(), length, field), field + N, u'\0');
 }
 
-// A byte of a file may be more than 0 and 1.
+// A bool read from a file can hold any byte; these normalise it.
 inline bool IsSet(const bool& field)
 {
     uint8_t value;

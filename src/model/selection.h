@@ -38,11 +38,11 @@ TSelRgn MakeSelection(const TqzImageVcl& img, int index, TSelRgn shape, int x, i
 TBitmap ColorArea(const TBitmap& colors, TPoint seed, int RC, int threads);
 // The selection as it is, but in the frame of a layer. Shapes are drawn anew; what does not fit is cut off.
 TSelRgn SelectionOn(const TqzImageVcl& img, int index);
-// Everything but the outline and whether a selection exists.
+// Replaces all fields except the outline and nSeled.
 void Replace(TSelRgn& sel, TSelRgn made);
-// It becomes the document's selection, with a new outline.
+// Makes it the document's selection and rebuilds the outline.
 void SelectAndTrace(TqzImageVcl& img, TSelRgn made);
-// Some pixel is selected by half or more. The outline cannot tell: the view may show none of it.
+// True when a pixel is selected by half or more. nPts does not tell this: it may hold only the visible part.
 bool HasOutline(const TSelRgn& sel);
 
 // Adds one mask to another, which must cover it.

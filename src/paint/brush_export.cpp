@@ -148,7 +148,7 @@ void TForm90::accept()
         ShowMessage(this, "保存画笔风格失败！", QMessageBox::Critical);
 }
 
-// 输出画笔风格
+// Tools > Export as brush style
 static void N398Click(TForm1& main)
 {
     main.BeforeCommand();

@@ -12,7 +12,7 @@ bool HasAlpha(const TBitmap& picture);
 // Grey, or in colours with alpha.
 bool SaveBrushSheet(const TBitmap& picture, bool grey, const QString& file);
 
-// 输出画笔风格
+// Asks for the name and the settings of a new brush style.
 class TForm90 : public TDialog
 {
     Q_OBJECT

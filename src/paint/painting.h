@@ -33,7 +33,7 @@ TPoint LayerPlace(const TForm2& document);
 void PaintLayer(TForm2& document, const QString& name, const QRegion& area,
                 const std::function<void(const TPaintPlanes& planes)>& draw);
 
-// The first half of it, for a mask that is drawn on during the drag, and the second.
+// The recording and the refreshing of PaintLayer apart, for a tool that draws during the drag.
 void RecordPainting(TForm2& document, const QString& name, const QRegion& area);
 void ShowPainted(TForm2& document, const QRegion& area); // in the picture
 

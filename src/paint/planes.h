@@ -1,5 +1,5 @@
 #pragma once
-// Where paint goes, and the walks over the pixels that take it.
+// The planes that a tool paints on, and loops over their selected pixels.
 
 #include "model/selection.h"
 #include "platform/numbers.h"
@@ -10,7 +10,7 @@ struct TPaintPlanes
 {
     TBitmap& Pixels;              // 24 bits
     TBitmap* Alpha = nullptr;     // grows under the paint; a mask and the composite have none
-    const TSelRgn* Sel = nullptr; // weights the paint; null leaves all open
+    const TSelRgn* Sel = nullptr; // weights the paint; null without a selection
     TPoint Place = {};            // of the planes in the picture
     int Threads = 1;
 

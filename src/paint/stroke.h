@@ -32,7 +32,7 @@ template <class F> void Along(const std::vector<TPoint>& points, TPoint spacing,
     }
 }
 
-// The positions of the pointer. A list that is full keeps taking the newest one for its last.
+// The positions of the pointer. Once the list is full, each new one replaces the last.
 class TStrokePoints
 {
 public:

@@ -26,7 +26,7 @@ public:
     TBitmap& operator=(const TBitmap& other);
     TBitmap& operator=(TBitmap&& other) noexcept;
 
-    // The pixels hold anything until they are written.
+    // The pixels are uninitialised.
     static TBitmap Raw(int width, int height, int bits = 24);
 
     int Width() const { return width; }
@@ -61,19 +61,19 @@ public:
     // An 8-, 24- or 32-bit bitmap after 1 to 3 quarter turns clockwise; 8 bits get the grey palette.
     TBitmap Turned(int quarters) const;
 
-    // Every byte of the pixels.
+    // Sets every byte of the pixels.
     void Fill(uint8_t value);
-    // Every pixel of an 8-, 24- or 32-bit bitmap; the fourth byte becomes 0, a grey plane takes the nearest
-    // grey.
+    // Sets every pixel of an 8-, 24- or 32-bit bitmap; the fourth byte becomes 0, a grey plane takes the
+    // nearest grey.
     void FillColor(TColor color);
 
-    // The colours behind the pixels: the bitmap's own, else black and white, the 16 basic ones or the greys.
+    // The palette: the bitmap's own, else black and white, the 16 basic ones or the greys.
     const TPalette& Palette() const;
     bool HasOwnPalette() const { return palette != nullptr; }
     void SetPalette(const TPalette& colors);
     void SetGreyPalette() { palette = nullptr; }
     static const TPalette& GreyPalette();
-    // What a coloured picture gets when it becomes an 8-bit one: 216 cube colours, then greys.
+    // The default palette for converting a colour picture to 8 bits: 216 cube colours, then greys.
     static const TPalette& SystemPalette();
 
     // A view onto the pixels for Qt's painter and codecs, valid while the bitmap lives and keeps its size.

@@ -1,9 +1,9 @@
 #pragma once
-// Numbers that stand for bitmaps where only a number can be handed over. The interface thread's alone.
+// Integer handles for bitmaps, for interfaces that pass only numbers. Use them on the GUI thread only.
 
 #include "platform/bitmap.h"
 
-// Lends a bitmap out under a number that never comes again.
+// Registers a bitmap under a handle that is never reused.
 class TBitmapHandle
 {
 public:
@@ -15,5 +15,5 @@ public:
     const int64_t Number;
 };
 
-// Null for a number that is not lent out.
+// Returns null for a handle that is not registered.
 const TBitmap* BitmapOfHandle(int64_t number);

@@ -32,7 +32,7 @@ enum TBrushStyle : uint8_t
     bsDiagCross
 };
 
-// How a pen or a brush meets the ground, bit by bit.
+// The bitwise operation that combines a pen or a brush with the target.
 enum TPenMode : uint8_t
 {
     pmBlack,
@@ -80,7 +80,7 @@ struct TFont
 {
     QString Name = QStringLiteral("宋体");
     int Size = 9;           // points; negative: a height in pixels
-    uint8_t Style = fsNone; // TFontStyles together
+    uint8_t Style = fsNone; // TFontStyles combined with |
     TColor Color = clBlack;
     int Angle = 0; // tenths of a degree, counter-clockwise
 };

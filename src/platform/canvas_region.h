@@ -3,7 +3,7 @@
 
 #include "platform/canvas.h"
 
-// Products of three coordinates must fit 64 bits: what lies further out is drawn as if it lay there.
+// Coordinates are clamped to this range, so that a product of three fits 64 bits.
 constexpr int Far = 1 << 29;
 inline TPoint Near(TPoint point)
 {

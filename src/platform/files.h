@@ -13,14 +13,13 @@ class QIODevice;
 QString ProgramPath();
 // The folder that holds the shipped content: the program's, or the one that is one or two levels above it.
 QString ContentRootPath();
-// What the user adds beside the shipped content.
+// The folder for the user's own content.
 QString UserDataPath();
-// Snapshots of the undo history; a setting.
+// The folder for undo files, taken from the settings.
 QString HistoryPath();
-// The folder in it that only this process uses. It goes with the process, after a crash when the next one
-// starts.
+// This process's own subfolder of it. It is deleted at exit, or after a crash at the next start.
 QString SnapshotPath();
-// Private to the user and the same for both programs.
+// The temporary folder: private to the user and shared by both programs.
 QString GetTempDir();
 // Where the system's own programs lie, and where others are installed (a setting of the machine).
 QString GetSystemDir();
@@ -32,7 +31,7 @@ QString kvGetTempFile(const QString& next, const QString& nph = {});
 void DeleteTempFile(const QString& path);
 void DeleteTempFiles();
 
-// Deleted with its owner. Without a path when none could be made.
+// A temporary file that its destructor deletes. The path is empty when it could not be created.
 class TTempFile
 {
 public:
@@ -59,12 +58,13 @@ private:
 // are deleted.
 QString MakeSessionFolder(const QString& parent);
 
-// The existing file or folder that the path means; without one the path as the system writes it.
+// Finds the file or folder in any letter case and with either separator. If there is none, returns the path
+// with "/".
 QString FindFile(const QString& path);
 // The names that match a path with a mask such as "Mask\*.bmp", in name order.
 QStringList GetFileList(const QString& mask, QDir::Filters kind = QDir::Files);
 
-// 0 for what is no file.
+// Returns 0 when the path is not a file.
 qint64 FileSizeOf(const QString& path);
 // The last change in local time: years since 1980, month, day, hour, minute and half the seconds in 7, 4, 5,
 // 5, 6 and 5 bits.

@@ -32,7 +32,7 @@ template <std::same_as<long double> T> int Round(T value)
     return whole == static_cast<int>(whole) ? static_cast<int>(whole) : 0;
 }
 
-// Round for loops over many values that are known to fit: the sum holds the answer in its lower bits.
+// A fast Round for values known to fit an int. Adding a large constant leaves the result in the low bits.
 constexpr int RoundInRange(double value)
 {
     return static_cast<int>(std::bit_cast<int64_t>(value + 0x1.8p52));

@@ -1,5 +1,5 @@
 #pragma once
-// Which of the first `count` entries of a palette is the nearest to a colour; of equals the first.
+// Returns the nearest of the first `count` palette entries; a tie goes to the lowest index.
 
 #include "platform/bitmap.h"
 
@@ -9,7 +9,7 @@
 
 uint8_t NearestEntry(const TPalette& palette, int count, TColor color);
 
-// The same for a whole picture: each small cube of colours knows the entries that can be the nearest in it.
+// The same, faster for many pixels: it keeps the candidate entries for each small cube of colours.
 class TNearestEntries
 {
 public:

@@ -19,7 +19,8 @@ int RegReadInt(const QString& section, const QString& name, int defaultValue); /
 // Writing throws TSettingsError when it fails.
 void RegWriteStr(const QString& section, const QString& name, const QString& value);
 void RegWriteInt(const QString& section, const QString& name, int value);
-void RegWriteValues(const QString& section, const QMap<QString, QString>& values); // as fast as one
+void RegWriteValues(const QString& section,
+                    const QMap<QString, QString>& values); // writes the file only once
 void RegDelValue(const QString& section, const QString& name);
 
 // For numbers, these two never throw: a value that cannot be read gives the default, a failed write false.

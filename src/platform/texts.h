@@ -6,7 +6,7 @@
 
 #include <stdexcept>
 
-// What a strict reading throws; what() is UTF-8.
+// Thrown by the strict conversions; what() is UTF-8.
 struct TConvertError : std::runtime_error
 {
     using std::runtime_error::runtime_error;

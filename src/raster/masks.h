@@ -40,7 +40,7 @@ void kvMakeGoodBmp2(TBitmap& SrcBmp, uint8_t CorV);
 // The whole mask, left to right and top to bottom.
 bool MirrorBmp8H(TBitmap& Bitmap);
 bool MirrorBmp8V(TBitmap& Bitmap);
-// One half takes the mirror image of the other.
+// These overwrite one half with the mirror image of the other.
 bool MirrorLeftHalf8(TBitmap& Bitmap);
 bool MirrorTopHalf8(TBitmap& Bitmap);
 bool InvertBmp8(TBitmap& Bitmap);

@@ -2,7 +2,7 @@
 
 #include "raster/work.h"
 
-// Tells the owner row by row how far a long routine on one thread is, and hides the display at the end.
+// Reports the progress of a single-threaded routine by rows, and hides the progress bar at the end.
 class TRowProgress
 {
 public:

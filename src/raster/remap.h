@@ -1,5 +1,5 @@
 #pragma once
-// Pictures whose pixels come from any place of a source, each mixed from the pixels around that place.
+// Remapping: each target pixel is interpolated from the source at a position that the caller computes.
 
 #include "platform/bitmap.h"
 #include "platform/threads.h"
@@ -21,7 +21,7 @@ struct TGrid
     TBitmap pixels;
 
     TGrid(const TBitmap* colors, const TBitmap* alpha, bool upsidedown, int threads);
-    // Below the last row stands this pixel instead.
+    // Uses this pixel below the last row instead of the repeated edge.
     void SetBelow(TPixel32 pixel);
 
     const uint8_t* At(int x, int y) const { return pixels.Row(y + 1) + 4 * (x + 1); }

@@ -25,7 +25,7 @@ bool qzReduceBmpBest8(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, co
 bool ReduceBmpBest(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TWork& work = {});
 bool ReduceBmpBest32Bit(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TWork& work = {});
 
-// The picture module's own, used for files and thumbnails.
+// Plain resamplers, used for files and thumbnails.
 bool ResampleBicubic24(const TBitmap& Source, TBitmap& Target, int a, int b);
 bool ResampleBilinear24(const TBitmap& Source, TBitmap& Target, int a, int b);
 bool ResampleBilinear8(const TBitmap& Source, TBitmap& Target, int a, int b);

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 
-// On several threads: also the system hands out fresh memory faster then.
+// Fills on several threads, which also speeds up the page faults of fresh memory.
 inline void FillRows(TBitmap& plane, TColor color, int threads)
 {
     if (plane.Empty())

@@ -4,7 +4,7 @@
 
 #include "raster/remap.h"
 
-// Of the short side. The target keeps what it holds outside the trapezoid.
+// HighLn is the length of the short side. The target keeps what it holds outside the trapezoid.
 enum TTrapezoidSide
 {
     ShortRight,

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-// What a long routine may use and whom it tells how far it is.
+// The thread count and the progress callbacks for a long routine.
 struct TWork
 {
     int Threads = 1; // 1 to 16; the bytes are the same for any number

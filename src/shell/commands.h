@@ -19,19 +19,19 @@ const THandler* FindCommand(const QString& name);
 
 void RunHandler(TForm1& main, QAction& item); // after its help tip, when one is due
 
-// What an item needs to be enabled, by the words in the last column of menus.tsv:
+// Conditions that enable items, named by the words in the last column of menus.tsv:
 //     static const TNeeds needs{{"undo", [](TForm1& main) { return ...; }}};
 using TNeeds = TRegistry<TForm1, bool>;
 
-// What a folder loads once, when the main window is first shown, in the order of the numbers. The text is for
-// the user: static const TStartStep brushes{40, "正在调入画笔样式...", LoadBrushes};
+// Start-up work. It runs in the order of the numbers when the main window is first shown, with the text on
+// the splash screen: static const TStartStep brushes{40, "正在调入画笔样式...", LoadBrushes};
 struct TStartStep
 {
     TStartStep(int order, const char* text, THandler load);
 };
 void RunStartSteps(TForm1& main, const std::function<void(const QString& text)>& show);
 
-// What changes pixels asks first: an adjustment layer has none, which the user is told.
+// Call it before changing pixels. Shows a message and returns false for an adjustment layer.
 bool CanSetLayerEff(TForm1& main, int LayerID);
 
 // What a command changes, and so what is refreshed after it. Combine them with |.

@@ -32,6 +32,7 @@ public:
     QRadioButton *RB1, *RB2;
 };
 
+// Layer > Layer properties
 static void I4Click(TForm1& main)
 {
     TForm2* const document = main.ActiveDocument();

@@ -117,7 +117,7 @@ void TForm1::kvReSetLayerIndex(int src, int dst)
     });
 }
 
-// The 33 items of the blend-mode menu differ in their mode only.
+// Layer > Blend mode > any of the 33; the item's Tag is the mode.
 static void ChooseBlendMode(TForm1& main)
 {
     TForm2* const document = main.ActiveDocument();
@@ -127,7 +127,7 @@ static void ChooseBlendMode(TForm1& main)
     main.updateLayerInfo(document->qzImg->CurrID);
 }
 
-// "锁定图层位置"
+// Layer > Lock position
 static void N459Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument())

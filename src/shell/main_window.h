@@ -20,7 +20,7 @@ class TOpn;
 class TCor;
 class TOptionBar;
 
-// Other programs find the editor by the beginning of it.
+// Other programs find the editor's window by the start of this caption.
 constexpr const char* EditorCaption = "Korvane图像处理系统 7.8 标准版";
 
 // The main window: menus, tool bar, option bar, palettes and the documents between them.
@@ -62,10 +62,11 @@ public:
     // An item made at run time, at the end of a menu or before another one.
     QAction* AddItem(const QString& menu, const QString& caption, const QString& handler, int tag = 0,
                      QAction* before = nullptr);
-    void Attach(QAbstractButton* button, const QString& item); // it runs the item and is grey with it
-    void BeforeCommand();                                      // ends an open outline and a transform
+    void Attach(QAbstractButton* button,
+                const QString& item); // the button runs the item and is disabled with it
+    void BeforeCommand();             // ends an open outline and a transform
 
-    // What follows a change of the active document.
+    // These refresh parts of the window after the active document has changed.
     void UpdateZoomBmp();                // navigator picture
     void UpdateZoomRct();                // its frame and the zoom
     void UpdateLayerList();              // the whole layers palette
@@ -94,7 +95,7 @@ public:
     bool AddFileLayer(const QString& path);
     void RemoveLayerAL(int index);
 
-    // Opens a file as a new document; the one door for dialogs, drops, the command line and other programs.
+    // Opens a file as a new document; used by dialogs, drops, the command line and other programs.
     bool OpenFile(const QString& path);
     // The outcome of a save, for the question when a window closes.
     enum TSaved
@@ -107,7 +108,7 @@ public:
 
 signals:
     void Loading(const QString& step); // while the window is first shown
-    void Opened();                     // it stands on the screen in its size
+    void Opened();                     // it is on the screen in its final size
 
 protected:
     bool event(QEvent* event) override;

@@ -18,7 +18,7 @@ struct TForm1::TState
     explicit TState(TForm1& main);
 
     TMenuTable menus;
-    QTimer update; // the menus, when the events at hand are done
+    QTimer update; // updates the menus after the pending events
 
     QMdiArea* area = nullptr;
     QWidget* start = nullptr;
@@ -33,7 +33,7 @@ struct TForm1::TState
     THistory* layers = nullptr;
     TForm29* mask = nullptr;
 
-    TForm2* listed = nullptr; // in the layers palette
+    TForm2* listed = nullptr; // the document that the layers palette shows
     int documentcount = 0;    // since the start
     bool shown = false, painted = false;
 };

@@ -30,7 +30,7 @@ public:
     void SetBackColor(TColor color); // also that of the active document
     void SwapColors();
 
-    // The tool chosen last of each group of one letter.
+    // For each shortcut letter, the tool of its group that was chosen last.
     uint8_t SelShapeIndex = 0, LassoIndex = 0, DrawShapeIndex = 0, GradientIndex = 0, LightIndex = 0;
 
 private:

@@ -7,7 +7,7 @@
 
 #include <vector>
 
-// An underline or a strike-out, seen from the baseline.
+// An underline or a strike-out, relative to the baseline.
 struct TBar
 {
     double top, bottom;
@@ -25,7 +25,7 @@ struct TLetter
     bool square = false;   // a Chinese character or sign: it fills a square and needs no blank beside it
 
     bool Blank() const { return outline.isEmpty(); }
-    // Halfway up a Chinese character, seen from the baseline.
+    // The vertical centre of a Chinese character, relative to the baseline.
     double Middle() const { return -0.38 * em; }
 };
 

@@ -36,5 +36,5 @@ private:
     std::array<uint8_t, 256> steps;
 };
 
-// The smallest box of all that shows; empty when nothing does.
+// The bounds of the pixels with an alpha above 0; empty when there are none.
 TRect ShownBox(const TBitmap& alpha);

@@ -23,7 +23,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent*) override {}
 
 private:
-    void Type(const QString& digits, int cursor); // nothing unless they are six
+    void Type(const QString& digits, int cursor); // ignored unless there are six digits
 };
 
 // The colour dialog of both programs, with the web colour below its own controls. False when it is cancelled.

@@ -17,7 +17,7 @@ inline QAction* CommandSender()
     return RunningItem;
 }
 
-// Runs the item's handler. A submenu's handler runs when it opens and has the last word on its items.
+// Runs the item's handler. A submenu's handler runs when it opens, after UpdateMenus, so it can override it.
 template <class TMain> void Dispatch(TMain& main, QAction& item)
 {
     const auto* handler = TRegistry<TMain, void>::Find(TMenuTable::Handler(item));

@@ -59,7 +59,7 @@ private:
     double zoom = 0;    // at which the bitmap was drawn
     double scale = 1;   // of the screen at the last layout
     TSize size;         // of the whole view at that zoom
-    bool waits = false; // the second scroll bar moves too
+    bool waits = false; // ScrollTo has yet to set the second scroll bar
     QPoint way;         // scrolled, but not yet shown
 
     TRect Visible() const;

@@ -19,7 +19,7 @@ template <class TMain, class TResult> struct TRegistry
             Add(name, function);
     }
 
-    // A family whose one function tells its members apart by their items.
+    // Registers one function under several names; it can tell them apart by CommandSender().
     TRegistry(const TFunction& function, std::initializer_list<const char*> names)
     {
         for (const char* name : names)
