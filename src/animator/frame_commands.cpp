@@ -10,8 +10,6 @@
 #include "platform/threads.h"
 #include "ui/clipboard.h"
 
-#include <QClipboard>
-
 namespace kvatmake
 {
 // Edit > Undo
@@ -24,7 +22,7 @@ static void ToolButton8Click(TForm2& document)
 // Edit > Copy
 static void C3Click(TForm2& document)
 {
-    QGuiApplication::clipboard()->setImage(In24Bits(*document.Amn.Selected().nBmp).View().copy());
+    CopyPlainPicture(In24Bits(*document.Amn.Selected().nBmp));
 }
 
 // An indexed picture keeps its colours for what is pasted next: white takes a free entry, else the lightest.

@@ -202,16 +202,7 @@ TFilterDialog::TFilterDialog(TPreviewSession& layer, const QString& name, const 
 
 TPBColor* TFilterDialog::Swatch(const QString& name, TColor color)
 {
-    TPBColor* const swatch = Named(new TPBColor(this, color), name);
-    swatch->setFixedSize(68, 24);
-    swatch->setCursor(Qt::PointingHandCursor);
-    connect(swatch, &TPBColor::Clicked, this, [this, swatch] {
-        if (TColor chosen = swatch->SelColor(); ChooseColor(this, chosen)) {
-            swatch->SetSelColor(chosen);
-            Changed();
-        }
-    });
-    return swatch;
+    return ColorButton(this, name, color, [this] { Changed(); });
 }
 
 QPushButton* TFilterDialog::AddButton(const QString& name, const QString& caption,

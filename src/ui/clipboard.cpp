@@ -76,6 +76,14 @@ void CopyBmpToClipboard1(TBitmap bmp, TColor backColor)
     QGuiApplication::clipboard()->setMimeData(data.release());
 }
 
+void CopyPlainPicture(const TBitmap& bmp)
+{
+    if (bmp.Empty())
+        QGuiApplication::clipboard()->clear();
+    else
+        QGuiApplication::clipboard()->setImage(bmp.View().convertToFormat(QImage::Format_RGB32).copy());
+}
+
 std::optional<TBitmap> GetBmpFromClipboard1()
 {
     const QMimeData& data = Clipboard();

@@ -9,6 +9,8 @@
 
 // A 32-bit picture; other programs get it over the background colour.
 void CopyBmpToClipboard1(TBitmap bmp, TColor backColor);
+// A picture without alpha, only in the common format. An empty one empties the clipboard.
+void CopyPlainPicture(const TBitmap& bmp);
 std::optional<TBitmap> GetBmpFromClipboard1();
 // The copied files that exist.
 QStringList ClipboardFiles();

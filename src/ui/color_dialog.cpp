@@ -114,3 +114,20 @@ bool ChooseColor(QWidget* parent, TColor& color)
     color = ColorOf(dialog.currentColor());
     return true;
 }
+
+TPBColor* ColorButton(QWidget* parent, const QString& name, TColor color,
+                      const std::function<void()>& changed)
+{
+    auto* const swatch = new TPBColor(parent, color);
+    swatch->setObjectName(name);
+    swatch->setFixedSize(68, 24);
+    swatch->setCursor(Qt::PointingHandCursor);
+    QObject::connect(swatch, &TPBColor::Clicked, swatch, [=] {
+        if (TColor chosen = swatch->SelColor(); ChooseColor(swatch->window(), chosen)) {
+            swatch->SetSelColor(chosen);
+            if (changed)
+                changed();
+        }
+    });
+    return swatch;
+}

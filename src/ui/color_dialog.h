@@ -1,9 +1,10 @@
 #pragma once
 
-#include "platform/colors.h"
+#include "ui/color_swatch.h"
 
 #include <QLineEdit>
 
+#include <functional>
 #include <span>
 
 // Always six hexadecimal digits; typing overwrites.
@@ -28,5 +29,8 @@ private:
 
 // The colour dialog of both programs, with the web colour below its own controls. False when it is cancelled.
 bool ChooseColor(QWidget* parent, TColor& color);
+// A swatch for a dialog: a click chooses its colour, and then `changed` runs.
+TPBColor* ColorButton(QWidget* parent, const QString& name, TColor color,
+                      const std::function<void()>& changed = {});
 // The cells for own colours; what the user changes there stays.
 void SetCustomColors(std::span<const TColor, 16> colors);
