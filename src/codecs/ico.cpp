@@ -48,3 +48,21 @@ QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
     PutNumbers<quint32>(file, {image.size(), 22});
     return file + image;
 }
+
+void RestoreIcoColors(QByteArrayView file, int index, TBitmap& picture)
+{
+    constexpr int HeaderSize = 40;
+    const TByteReader bytes(file);
+    const qint64 image = bytes.Size(6 + 16 * qint64(index) + 12), stride = 4 * qint64(picture.Width());
+    const QByteArrayView rows = bytes.Part(image + HeaderSize, stride * picture.Height());
+    if (picture.Bits() != 32 || rows.isEmpty() || bytes.Int(image) != HeaderSize ||
+        bytes.Int(image + 4) != picture.Width() || bytes.Word(image + 14) != 32)
+        return;
+    for (int y = 0; y < picture.Height(); ++y) {
+        const auto* const stored =
+            reinterpret_cast<const TPixel32*>(rows.data() + (picture.Height() - 1 - y) * stride);
+        for (int x = 0; x < picture.Width(); ++x)
+            if (stored[x].a == picture.Pixels32(y)[x].a)
+                picture.Pixels32(y)[x] = stored[x];
+    }
+}

@@ -3,6 +3,7 @@
 #include "codecs/bmp.h"
 #include "codecs/exif.h"
 #include "codecs/gif.h"
+#include "codecs/ico.h"
 #include "codecs/jpeg.h"
 #include "codecs/metafile.h"
 #include "codecs/tga.h"
@@ -157,6 +158,8 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
     file.Indexed = image.format() == QImage::Format_Indexed8;
     file.Dpi = Round(image.dotsPerMeterX() * 0.0254);
     file.Bitmap = TBitmap::FromImage(image);
+    if (format == "ico")
+        RestoreIcoColors(content, frame, file.Bitmap);
     return file;
 }
 

@@ -115,9 +115,8 @@ public:
     // The layer goes to the disk while the next one is packed.
     bool Layer(const TqzLayer& layer)
     {
-        TStored stored{.nType = StoredKind(layer)};
-        if (stored.nType != lkRaster && !layer.IsAdjustment() && !ReaderDraws(layer))
-            stored.nType = lkRaster;
+        const bool drawn = layer.nType != lkRaster && !layer.IsAdjustment();
+        TStored stored{.nType = drawn && !ReaderDraws(layer) ? uint8_t(lkRaster) : StoredKind(layer)};
         std::vector<TStream> streams;
         const auto add = [&](const TSource& source) {
             streams.push_back(Stream(source));

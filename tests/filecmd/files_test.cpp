@@ -380,7 +380,10 @@ TEST_F(Files, TransparentPicturesSurviveOpeningAndSaving)
         }
         EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
         EXPECT_TRUE(!seen(original).isNull() && seen(Path(name)) == seen(original));
-        ASSERT_TRUE(main.AddFileLayer(original));
+        ASSERT_TRUE(main.AddFileLayer(Path(name)));
+        if (name.endsWith("ico")) { // its first pixel is partly transparent
+            EXPECT_EQ(Image().Layers[1].Data.Color(0, 0), ColorOf(20, 160, 60));
+        }
         EXPECT_EQ(Image().Layers[1].mark8.Row(9)[11], 0);
         EXPECT_EQ(Image().Layers[1].mark8.Row(2)[2], 255);
     }

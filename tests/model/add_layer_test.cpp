@@ -111,7 +111,7 @@ TEST_F(PictureLayers, ContentDecidesBeforeTheExtension)
         {File("gif.rex", gif), ColorOf(1, 2, 3), 0},
         {File("opaque.gif", WriteGif(SmallGif(false))), ColorOf(7, 8, 9), 255},
         {File("a.png", WritePng(WithAlpha(100))), ColorOf(10, 20, 30), 100},
-        {File("a.ico", WriteIco(WithAlpha(100))), -1, 100},
+        {File("a.ico", WriteIco(WithAlpha(100))), ColorOf(10, 20, 30), 100},
         {File("a.rex", WriteRex(WithAlpha(77), TBitmap(1, 1))), -1, 77},
     };
     for (const auto& c : cases) {
