@@ -62,10 +62,16 @@ TDocHistory::TSavepoint TDocHistory::Begin()
 void TDocHistory::Commit(TSavepoint& start)
 {
     --transactions;
-    if (const int added = HistoryCurID + 1 - start.steps; added > 0)
-        updateHistoryList(added);
-    else
+    const int added = HistoryCurID + 1 - start.steps;
+    if (added <= 0) {
         std::ranges::move(start.undone, std::back_inserter(HistoryList));
+        return;
+    }
+    // Layers are recorded after they are added. Undo returns to the layer that was current before.
+    if (TDocHistoryItem& first = HistoryList[start.steps];
+        first.AddsLayers() && start.current < first.layers.front())
+        first.current = start.current;
+    updateHistoryList(added);
 }
 
 bool TDocHistory::RollBack(TSavepoint& start)
