@@ -3,6 +3,7 @@
 #include "copy.h"
 #include "window.h"
 
+#include "adjust/clouds.h"
 #include "ui/controls.h"
 #include "ui/message.h"
 
@@ -37,7 +38,20 @@ void GreyRule(QDialog& dialog, int round)
     dialog.findChild<QRadioButton*>(QString("RadioButton%1").arg(1 + round % 8))->click();
 }
 
-void TonePreview(benchmark::State& state, const char* item, TChange change, double limit)
+void Offset(QDialog& dialog, int round)
+{
+    dialog.findChild<TTrackBar*>("Tb1")->setValue(10 + round % 50);
+}
+
+void NextTexture(QDialog& dialog, int round)
+{
+    auto* const list = dialog.findChild<QListWidget*>();
+    while (list->count() == 0)
+        QCoreApplication::processEvents();
+    list->setCurrentRow(1 + round % 8);
+}
+
+void Preview(benchmark::State& state, const char* item, TChange change, double limit)
 {
     StartApplication();
     TWindow window(16);
@@ -65,8 +79,30 @@ void TonePreview(benchmark::State& state, const char* item, TChange change, doub
 }
 }
 
-BENCHMARK_CAPTURE(TonePreview, brightness, "N31", Slide, 30)->Iterations(8);
-BENCHMARK_CAPTURE(TonePreview, levels, "N269", BlackPoint, 30)->Iterations(8);
-BENCHMARK_CAPTURE(TonePreview, curves, "N368", CurvePoint, 30)->Iterations(8);
-BENCHMARK_CAPTURE(TonePreview, greyscale, "N471", GreyRule, 30)->Iterations(8);
-BENCHMARK_CAPTURE(TonePreview, hue, "N33", Slide, 60)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, brightness, "N31", Slide, 30)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, levels, "N269", BlackPoint, 30)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, curves, "N368", CurvePoint, 30)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, greyscale, "N471", GreyRule, 30)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, hue, "N33", Slide, 60)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, emboss, "N172", Slide, 40)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, mosaic, "N197", Slide, 40)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, offset, "N212", Offset, 40)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, texture, "N251", NextTexture, 40)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, dots, "N421", Slide, 40)->Iterations(8);
+
+static void PaintedClouds(benchmark::State& state)
+{
+    StartApplication();
+    TWindow window(16);
+    while (window.img.LayerCount > 1)
+        window.img.RemoveLayer(0);
+    InCopies(state, 40, [&] {
+        TBitmap picture;
+        if (!LoadCloudPicture(101, picture))
+            return state.SkipWithError("no cloud picture");
+        PaintClouds(window.img, 0, picture, clBlack, clWhite, false);
+        window.document.RefreshAll();
+        QCoreApplication::processEvents();
+    });
+}
+BENCHMARK(PaintedClouds)->Iterations(8);

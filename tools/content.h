@@ -17,6 +17,8 @@ void MakeHelpTips(const QString& program);
 void MakePatterns(const QString& folder);
 void MakeCurves(const QString& folder);
 void MakePalettes(const QString& folder);
+void MakeReliefs(const QString& folder);
+void MakeClouds(const QString& folder);
 void MakeBrushes(const QString& folder);
 void MakeShapes(const QString& folder);
 // Gradients to choose from.

@@ -19,6 +19,8 @@ struct TContent
 constexpr TContent Contents[] = {
     {"gifs", MakeOverlays},
     {"Design", MakePatterns},
+    {"Texture", MakeReliefs},
+    {"Clouds", MakeClouds},
     {"", MakeNullStyle},
     {"", MakeFileTypes},
     {"", MakeImagePresets},

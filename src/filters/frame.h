@@ -11,6 +11,7 @@
 #include "ui/dialog.h"
 #include "ui/slider_row.h"
 
+#include <QButtonGroup>
 #include <QTimer>
 
 namespace kvimage
@@ -175,7 +176,13 @@ template <class TForm, class... TArgs> bool RunFilter(TForm1& main, const TFilte
     return TForm(layer, std::forward<TArgs>(args)...).Run();
 }
 
-// The same for the settings of the current layer, which is an adjustment layer.
+// RunFilter as a row of a command table.
+template <class TForm, class... TArgs> THandler DialogFilter(const TFilter& filter, TArgs... args)
+{
+    return [=](TForm1& main) { RunFilter<TForm>(main, filter, args...); };
+}
+
+// Runs a dialog on the settings of the current layer, which is an adjustment layer.
 template <class TForm, class... TArgs> bool RunAdjustment(TForm2& document, TArgs&&... args)
 {
     TPreviewSession layer(document, {.Step = {}, .Parts = lpContent});
