@@ -122,7 +122,14 @@ QPainterPath Blossom()
 
 QPainterPath Clover()
 {
-    return Placed(Around(Placed(Heart(), {50, 28}, 52), 4), {50, 50}, 100, 45);
+    return Placed(
+        Around(
+            Stretched(
+                Outline("M 50 100 L 12 52 C -10 22 10 0 28 0 Q 44 0 50 16 Q 56 0 72 0 C 90 0 110 22 88 52"),
+                {27.5, 1, 45, 48}),
+            4) |
+            Circle(50, 50, 4),
+        {50, 50}, 100, 45);
 }
 
 QPainterPath Crown()

@@ -40,5 +40,5 @@ QImage Computed(const QSize& size, const std::function<QColor(double x, double y
 QImage Blurred(const QImage& picture, int radius);
 
 // These make the folder and throw on failure. The preview is for a container (.rex).
-void SaveGrey(const QString& file, const QImage& picture, const QImage& preview);    // .bmp, .rex
-void SaveColored(const QString& file, const QImage& picture, const QImage& preview); // also .png, .jpg
+void SaveGrey(const QString& file, const QImage& picture, const QImage& preview);         // .bmp, .rex
+void SaveColored(const QString& file, const QImage& picture, const QImage& preview = {}); // also .png, .jpg

@@ -21,6 +21,9 @@ void MakeReliefs(const QString& folder);
 void MakeClouds(const QString& folder);
 void MakeBrushes(const QString& folder);
 void MakeShapes(const QString& folder);
+void MakeMasks(const QString& folder);
+void MakeFrames(const QString& folder);
+void MakeSmallPictures(const QString& folder);
 // Gradients to choose from.
 void MakeGradients(const QString& program);
 // Animations to lay over the frames of another.

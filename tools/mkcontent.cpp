@@ -32,6 +32,15 @@ constexpr TContent Contents[] = {
     {"LayerStyle", MakeLayerStyles},
     {"PenStyle", MakeBrushes},
     {"Shape", MakeShapes},
+    {"Design", MakePatterns},  {"", MakeNullStyle},
+    {"", MakeFileTypes},       {"", MakeImagePresets},
+    {"", MakeGradients},       {"", MakeCustomColors},
+    {"", MakeHelpTips},        {"Curve", MakeCurves},
+    {"Palette", MakePalettes}, {"LayerStyle", MakeLayerStyles},
+    {"PenStyle", MakeBrushes}, {"Shape", MakeShapes},
+{"Mask", MakeMasks},
+{"Frame", MakeFrames},
+{"Image", MakeSmallPictures},
 };
 }
 

@@ -14,6 +14,7 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QImageReader>
+#include <QtEndian>
 
 #include <span>
 
@@ -295,4 +296,12 @@ bool isGiffile(const QString& filename)
 bool isjpgfile(const QString& filename)
 {
     return Content(filename, 2) == "\xFF\xD8";
+}
+
+int GetBitmapfileBit(const QString& filename)
+{
+    constexpr int HeadersSize = 54, BitCountOffset = 28;
+    QFile file(filename);
+    const QByteArray head = file.open(QIODevice::ReadOnly) ? file.read(HeadersSize) : QByteArray();
+    return head.size() == HeadersSize ? qFromLittleEndian<quint16>(head.data() + BitCountOffset) : 0;
 }

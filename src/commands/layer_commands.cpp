@@ -1,4 +1,4 @@
-// The Layer menu: delete, duplicate, order, merge, and the adjustment layers that have nothing to set.
+// The Layer menu: delete, duplicate, order and merge.
 
 #include "commands/layer_commands.h"
 
@@ -107,7 +107,12 @@ static void Merge(TForm1& main, const std::function<bool(TqzImageVcl&)>& merge)
 
 static bool MergeInto(TqzImageVcl& img, int lower, int upper)
 {
-    return img.ACLayers(lower, upper) && img.RemoveLayer(upper);
+    if (!img.ACLayers(lower, upper))
+        return false;
+    // A text or a shape that is drawn anew would lose a merged adjustment.
+    if (!img.Layers[lower].IsAdjustment())
+        img.Layers[lower].nType = lkRaster;
+    return img.RemoveLayer(upper);
 }
 
 // Layer > Merge down: afterwards the layer above is the current one, if there is one.
@@ -151,15 +156,17 @@ static void N62Click(TForm1& main)
     });
 }
 
-// Layer > Merge all layers: hidden pictures vanish, hidden adjustments still act.
+// Layer > Merge all layers: hidden layers vanish.
 static void N63Click(TForm1& main)
 {
     if (!HasSeveralLayers(main))
         return;
     Merge(main, [](TqzImageVcl& img) {
-        while (img.LayerCount > 1)
-            if (!MergeInto(img, 0, 1))
+        while (img.LayerCount > 1) {
+            const bool unused = img.Layers[1].IsAdjustment() && !img.Layers[1].nShow;
+            if (!(unused ? img.RemoveLayer(1) : MergeInto(img, 0, 1)))
                 return false;
+        }
         return true;
     });
 }
@@ -180,30 +187,9 @@ static void N115Click(TForm1& main)
     });
 }
 
-// Layer > New adjustment layer > Invert, Grey. The layer's pixels are a clear placeholder.
-template <TLayerKind Kind> static void NewAdjustment(TForm1& main)
-{
-    AddLayer(main, [](TqzImageVcl& img) {
-        const QString name = img.GetNextLayerNameEx(Kind);
-        if (!img.InsertLayer1(img.CurrID, TBitmap(8, 8, 32)))
-            return false;
-        img.Layers[img.CurrID].nType = Kind;
-        img.Layers[img.CurrID].nName = name;
-        return true;
-    });
-}
-
 static const TCommands commands{
-    {"D4Click", D4Click},
-    {"N330Click", N330Click},
-    {"N519Click", N519Click},
-    {"U3Click", U3Click},
-    {"W3Click", W3Click},
-    {"N61Click", N61Click},
-    {"N62Click", N62Click},
-    {"N63Click", N63Click},
-    {"N115Click", N115Click},
-    {"N482Click", NewAdjustment<lkInvert>},
-    {"N491Click", NewAdjustment<lkGray>},
+    {"D4Click", D4Click},   {"N330Click", N330Click}, {"N519Click", N519Click},
+    {"U3Click", U3Click},   {"W3Click", W3Click},     {"N61Click", N61Click},
+    {"N62Click", N62Click}, {"N63Click", N63Click},   {"N115Click", N115Click},
 };
 }

@@ -158,7 +158,7 @@ static void AddToMove(TForm1& main, const QString& path, const QString& step)
 void qzaddimagefromfile(TForm1& main, const QString& path)
 {
     if (main.ActiveDocument())
-        AddToMove(main, path, AddStep);
+        AddToMove(main, path, "添加小图片");
 }
 
 bool qzInsertLayerFromFile(TForm1& main, const QString& path)

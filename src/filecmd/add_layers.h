@@ -16,7 +16,7 @@ void CentreOnView(const TqzImageVcl& img, TqzLayer& layer);
 
 // All layers of a layered document, else one picture; each records an undo step of this name.
 bool AddFileLayers(TForm1& main, const QString& path, const QString& step);
-// The same with a message on failure; then the move tool is ready to place the layer.
+// The same for a small picture, with a message on failure; then the move tool is ready to place the layer.
 void qzaddimagefromfile(TForm1& main, const QString& path);
 // One picture above the current layer, without questions.
 bool qzInsertLayerFromFile(TForm1& main, const QString& path);

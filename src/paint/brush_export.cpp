@@ -7,6 +7,7 @@
 #include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
+#include "ui/content_list.h"
 #include "ui/file_dialog.h"
 
 namespace kvimage
@@ -79,6 +80,7 @@ TForm90::TForm90(QWidget* parent, TBitmap picture)
     SpinEdit9 = Spin(this, "SpinEdit9", 0, 1000, 100);
     row({text("画笔间隔:"), SpinEdit9, text("% 画笔宽，0 代表自由间隔")});
     Ck5 = Check(this, "Ck5", "使用前景色作为画笔颜色", !HasAlpha(tmpbmp));
+    Ck5->setStyleSheet("font-weight: bold");
     row({Ck5});
     Ok->setText("确定(&T)");
     for (TSpinEdit* size : {SpinEdit1, SpinEdit2})
@@ -135,13 +137,16 @@ void TForm90::accept()
 {
     const bool grey = Ck5->isChecked();
     const TFileType type = grey ? TFileType{"画笔风格", {"pen"}} : TFileType{"彩色画笔风格", {"bmp"}};
-    const QString folder = UserDataPath() + "PenStyle/";
+    const QString folder = UserFolder("PenStyle");
     QDir().mkpath(folder);
     TFileDialog dialog(this, windowTitle(), {type}, QFileDialog::AcceptSave);
     dialog.setDirectory(folder);
     if (ShowDialog(dialog) != Accepted)
         return;
     const QString file = grey ? dialog.FileName() : WithExtension(dialog.FileName(), "bmp");
+    // The file dialog has asked only about the name that was typed.
+    if (file != dialog.FileName() && QFileInfo::exists(file) && !MayReplace(this, file))
+        return;
     if (SaveBrushSheet(tmpbmp, grey, file) && SaveSettings(file))
         TDialog::accept();
     else

@@ -1,12 +1,15 @@
 #include "shell/layers_palette.h"
 
 #include "docwindow/document_window.h"
+#include "model/decoration.h"
 #include "platform/numbers.h"
 #include "shell/blend_modes.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/mask_thumbnail.h"
+#include "shell/picture_tab.h"
 #include "shell/thumbnails.h"
+#include "ui/balloon_tip.h"
 #include "ui/controls.h"
 #include "ui/icons.h"
 
@@ -17,8 +20,6 @@
 #include <QTabWidget>
 #include <QTreeWidget>
 #include <QVBoxLayout>
-
-#include <set>
 
 namespace kvimage
 {
@@ -86,8 +87,13 @@ THistory::THistory(TForm1& main)
     pages = Named(new QTabWidget(this), "PageControl1");
     pages->setDocumentMode(true);
     pages->addTab(MakeLayers(), "图层");
-    for (const char* caption : {"蒙板图片", "边框和图片"})
-        pages->setTabEnabled(pages->addTab(new QWidget(this), caption), false);
+    pages->addTab(TPictureTab::Masks(main, this), "蒙板图片");
+    pages->addTab(TPictureTab::FramesAndPictures(main, this), "边框和图片");
+    connect(pages, &QTabWidget::currentChanged, this, [this] {
+        CloseBalloonTip();
+        if (auto* const tab = qobject_cast<TPictureTab*>(pages->currentWidget()))
+            tab->ShowTip();
+    });
     connect(pages, &QTabWidget::currentChanged, this, &THistory::PageChanged);
     setWidget(pages);
     EnableControls(false);
@@ -378,13 +384,8 @@ void THistory::Link(int layer, bool on)
         return;
     TqzImageVcl& img = *document->qzImg;
     int& group = img.Layers[LayerOfRow(first)].nLayerGroup;
-    if (on && group == 0) {
-        std::set<int> used;
-        for (int i = 0; i < img.LayerCount; i++)
-            used.insert(img.Layers[i].nLayerGroup);
-        for (group = 1; used.contains(group);)
-            group++;
-    }
+    if (on && group == 0)
+        group = UnusedLayerGroup(img);
     img.Layers[layer].nLayerGroup = on ? group : 0;
     document->docchanged = true;
 }

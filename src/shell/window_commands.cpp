@@ -47,6 +47,8 @@ static const TCommands commands{
     {"I2Click", ShowPage(&TForm1::Navigator, TOpn::Pointer)},
     {"N126Click", ShowPage(&TForm1::Navigator, TOpn::Layer)},
     {"L1Click", ShowPage(&TForm1::LayersPalette, THistory::Layers)},
+    {"M1Click", ShowPage(&TForm1::LayersPalette, THistory::Masks)},
+    {"P3Click", ShowPage(&TForm1::LayersPalette, THistory::Pictures)},
 
     {"C1Click", [](TForm1& main) { Area(main).cascadeSubWindows(); }},
     {"H1Click", [](TForm1& main) { TileWindows(Area(main), Qt::Horizontal); }},

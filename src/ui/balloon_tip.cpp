@@ -140,10 +140,10 @@ void FlashWindowFrame(QWidget* target)
     timer->start(500);
 }
 
-bool IsDue(const QString& counter)
+bool IsDue(const QString& counter, int times)
 {
     const int shown = Setting("ToolTip", counter, 0);
-    return shown < 3 && SetSetting("ToolTip", counter, shown + 1);
+    return shown < times && SetSetting("ToolTip", counter, shown + 1);
 }
 
 bool ShowBalloonIfDue(const QString& counter, QWidget* target, const QString& text, int dx, int dy)

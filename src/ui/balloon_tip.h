@@ -14,8 +14,8 @@ void CloseBalloonTip();
 // A frame around the target that appears three times.
 void FlashWindowFrame(QWidget* target);
 
-// True while the hint with this counter has been shown fewer than three times; counts this time. A hint that
-// cannot be counted is not due.
-bool IsDue(const QString& counter);
+// True while the hint with this counter has been shown fewer than so many times; counts this time. A hint
+// that cannot be counted is not due.
+bool IsDue(const QString& counter, int times = 3);
 // Shows a balloon titled "提示信息" while hints are on and this one is due. True when it is shown.
 bool ShowBalloonIfDue(const QString& counter, QWidget* target, const QString& text, int dx = 0, int dy = 0);

@@ -172,3 +172,9 @@ QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFil
         dialog.SetFileName(start);
     return ShowDialog(dialog) == QDialog::Accepted ? dialog.FileName() : QString();
 }
+
+bool MayReplace(QWidget* parent, const QString& path)
+{
+    return ShowMessage(parent, QFileInfo(path).fileName() + " 已经存在，要替换它吗？", QMessageBox::Question,
+                       QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+}

@@ -89,11 +89,22 @@ void TThumbnailList::Fill(const std::vector<TContentFile>& files, const TThumbna
             continue;
         QIcon icon(QPixmap::fromImage(rows[i].Thumbnail));
         icon.addPixmap(QPixmap::fromImage(rows[i].Thumbnail), QIcon::Selected); // keeps its true colours
-        auto* const row = new QListWidgetItem(icon, (files[i].*style.Caption)(), this);
-        row->setSizeHint(gridSize() - QSize(2, 2));
+        QListWidgetItem* const row = AddRow(icon, (files[i].*style.Caption)());
         row->setData(PathRole, files[i].Path);
         row->setData(SizeRole, rows[i].Size);
     }
+}
+
+QListWidgetItem* TThumbnailList::AddRow(const QIcon& picture, const QString& caption)
+{
+    auto* const row = new QListWidgetItem(picture, caption, this);
+    row->setSizeHint(gridSize() - QSize(2, 2));
+    return row;
+}
+
+int TThumbnailList::SelectedRow() const
+{
+    return selectedItems().isEmpty() ? -1 : row(selectedItems()[0]);
 }
 
 QString TThumbnailList::Path(int row) const

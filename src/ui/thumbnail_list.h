@@ -38,6 +38,8 @@ public:
 
     // Replaces all rows. A file whose picture is null, or whose reader throws, gets no row.
     void Fill(const std::vector<TContentFile>& files, const TThumbnailStyle& style = {});
+    QListWidgetItem* AddRow(const QIcon& picture, const QString& caption); // one that stands for no file
+    int SelectedRow() const;                                               // -1 without one
     QString Path(int row) const;                // empty without such a row, or when it stands for no file
     QSize PictureSize(int row) const;           // before it was reduced
     QSize SizeFor(int columns, int rows) const; // of a list that shows so many thumbnails

@@ -1,13 +1,17 @@
 #include "commands/layer_commands.h"
 #include "docwindow/document_window.h"
+#include "platform/files.h"
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
 #include "support/window_test.h"
 #include "ui/controls.h"
+#include "ui/file_dialog.h"
 #include "ui/message.h"
 
 #include <QAction>
+#include <QMenu>
+#include <QTemporaryDir>
 #include <QTreeWidget>
 #include <gmock/gmock.h>
 
@@ -91,7 +95,7 @@ TEST_F(LayerCommands, MergeWhatShows)
     EXPECT_EQ(Names(), "a|b");
     EXPECT_EQ(img->Layers[0].Data.Color(0, 0), ColorOf('d', 0, 0));
 
-    // Merging all applies a hidden adjustment too.
+    // Merging all drops a hidden adjustment.
     main.RunItem("N482");
     EXPECT_EQ(Names(), "a|反色调整 1|b");
     EXPECT_EQ(img->ShowBmp.Color(19, 9), clBlack);
@@ -101,8 +105,13 @@ TEST_F(LayerCommands, MergeWhatShows)
     img->Layers[1].nShow = false;
     main.RunItem("N63");
     EXPECT_EQ(Names(), "a");
-    EXPECT_EQ(img->ShowBmp.Color(19, 9), clBlack);
-    EXPECT_EQ(img->ShowBmp.Color(0, 0), ColorOf(255 - 'd', 255, 255));
+    EXPECT_EQ(img->ShowBmp.Color(19, 9), clWhite);
+    EXPECT_EQ(img->ShowBmp.Color(0, 0), ColorOf('d', 0, 0));
+
+    img->Layers[0].nType = lkRoundRect;
+    main.RunItem("N482");
+    main.RunItem("N61");
+    EXPECT_EQ(img->Layers[0].nType, lkRaster);
 }
 
 TEST_F(LayerCommands, AddCopies)
@@ -180,4 +189,85 @@ TEST_F(LayerCommands, ConvertingATextIsAStep)
     EXPECT_EQ(img->Layers[1].nType, lkRaster);
     document->UnDoHistory();
     EXPECT_EQ(img->Layers[1].nType, lkText);
+}
+
+TEST_F(LayerCommands, AlignToTheLayerBelowAndToTheCanvas)
+{
+    img->SetLayerImage(2, TBitmap(9, 7));
+    img->MoveLayer(1, 10, 20, false);
+    img->MoveLayer(2, 50, 60, false);
+    const TqzLayer& layer = img->Layers[2];
+    const std::pair<const char*, TPoint> places[] = {
+        {"N51", {10, 60}}, {"N53", {8, 60}},  {"N52", {5, 60}}, {"N55", {50, 20}}, {"N57", {50, 19}},
+        {"N56", {50, 17}}, {"N466", {8, 19}}, {"N75", {0, 60}}, {"N76", {5, 60}},  {"N77", {11, 60}},
+        {"N79", {50, 0}},  {"N80", {50, 1}},  {"N81", {50, 3}}, {"N468", {5, 1}},
+    };
+    Choose(2);
+    for (const auto& [item, place] : places) {
+        main.RunItem(item);
+        document->UnDoHistory();
+        EXPECT_EQ((TPoint{layer.lx, layer.ly}), (TPoint{50, 60})) << item;
+        document->ReDoHistory();
+        EXPECT_EQ((TPoint{layer.lx, layer.ly}), place) << item;
+        document->UnDoHistory();
+    }
+    main.RunItem("N75");
+    main.RunItem("N79");
+    EXPECT_EQ(Steps(), 1);
+
+    main.RunItem("N482");
+    main.RunItem("N77");
+    main.RunItem("N523");
+    EXPECT_EQ(Steps(), 2);
+    Choose(4);
+    main.RunItem("N52");
+    EXPECT_EQ(img->Layers[4].lx, 16);
+}
+
+TEST_F(LayerCommands, TrimALayerWithItsMask)
+{
+    Choose(1);
+    TqzLayer& layer = img->Layers[1];
+    img->SetMarkBmp(1, TBitmap(4, 4));
+    layer.mark8.Fill(0);
+    layer.mark8.Row(1)[2] = 1;
+    main.RunItem("N523");
+    EXPECT_EQ(layer.Mark.Box().Moved(layer.lx, layer.ly), (TRect{2, 1, 3, 2}));
+    document->UnDoHistory();
+    EXPECT_EQ(layer.Mark.Box().Moved(layer.lx, layer.ly), (TRect{0, 0, 4, 4}));
+    EXPECT_EQ(layer.Width(), 4);
+}
+
+TEST_F(LayerCommands, CarryAStyleToAnotherDocumentAndThroughAFile)
+{
+    const QTemporaryDir folder;
+    QString file = folder.filePath("tint.style");
+    DialogAnswer = [&](QDialog& dialog) {
+        static_cast<TFileDialog&>(dialog).SetFileName(file);
+        return int(QDialog::Accepted);
+    };
+    Choose(1);
+    img->Layers[1].nColorAdd = true;
+    img->Layers[1].Transparency = 0.5;
+    main.RunItem("N473");
+    main.RunItem("N354");
+
+    Open({30, 30});
+    for (const char* item : {"N477", "N355"}) {
+        main.RunItem(item);
+        EXPECT_EQ(img->Layers[0].Transparency, 0.5) << item;
+        EXPECT_TRUE(document->docchanged);
+        emit main.PopupMenu("N302")->aboutToShow();
+        EXPECT_TRUE(main.Item("N310")->isChecked() && !main.Item("N305")->isChecked());
+        document->UnDoHistory();
+        emit main.PopupMenu("N302")->aboutToShow();
+        EXPECT_FALSE(main.Item("N310")->isChecked());
+    }
+    ASSERT_TRUE(ReplaceFile(file, "damaged"));
+    ExpectMessage("载入样式失败！");
+    main.RunItem("N355");
+    EXPECT_EQ(Steps(), 0);
+    file = "/proc/tint.style";
+    ExpectMessage("保存文件失败！");
+    main.RunItem("N354");
 }

@@ -116,6 +116,13 @@ TEST_F(WindowTest, MakesABrushOfThePicture)
     EXPECT_EQ(brush.penbmp.Pixels32(50)[50].a, 255 * 299 / 1000);
     EXPECT_TRUE(IniWriteInt("红.pen", "PenWidth", 0, ini)); // counts as missing
     EXPECT_TRUE(BrushStamper(options).nOldPenBmp.Empty());
+
+    // A colour sheet gets another extension than the one that was typed.
+    ASSERT_TRUE(ReplaceFile(folder.filePath("红.bmp"), "old"));
+    form.findChild<QCheckBox*>("Ck5")->setChecked(false);
+    ExpectMessage("红.bmp 已经存在", QMessageBox::No);
+    form.accept();
+    EXPECT_EQ(FileSizeOf(folder.filePath("红.bmp")), 3);
 }
 
 TEST(BrushCells, AreProposedByThePicture)
