@@ -16,6 +16,7 @@ struct TContent
     void (*make)(const QString& folder);
 };
 
+// clang-format off
 constexpr TContent Contents[] = {
     {"gifs", MakeOverlays},
     {"Design", MakePatterns},
@@ -32,16 +33,11 @@ constexpr TContent Contents[] = {
     {"LayerStyle", MakeLayerStyles},
     {"PenStyle", MakeBrushes},
     {"Shape", MakeShapes},
-    {"Design", MakePatterns},  {"", MakeNullStyle},
-    {"", MakeFileTypes},       {"", MakeImagePresets},
-    {"", MakeGradients},       {"", MakeCustomColors},
-    {"", MakeHelpTips},        {"Curve", MakeCurves},
-    {"Palette", MakePalettes}, {"LayerStyle", MakeLayerStyles},
-    {"PenStyle", MakeBrushes}, {"Shape", MakeShapes},
-{"Mask", MakeMasks},
-{"Frame", MakeFrames},
-{"Image", MakeSmallPictures},
+    {"Mask", MakeMasks},
+    {"Frame", MakeFrames},
+    {"Image", MakeSmallPictures},
 };
+// clang-format on
 }
 
 int main(int argc, char* argv[])

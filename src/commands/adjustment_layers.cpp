@@ -35,14 +35,34 @@ static bool InsertAdjustment(TqzImageVcl& img, TLayerKind kind)
     return true;
 }
 
-// Layer > New adjustment layer > Invert, Grey
+// Layer > New adjustment layer > any kind. Cancelling its dialog takes the layer away again.
 template <TLayerKind Kind> static void NewAdjustment(TForm1& main)
 {
-    AddLayer(main, [](TqzImageVcl& img) { return InsertAdjustment(img, Kind); });
+    TForm2* const document = CommandDocument(main);
+    if (!document)
+        return;
+    TTransaction transaction(*document);
+    if (AddLayer(main, [](TqzImageVcl& img) { return InsertAdjustment(img, Kind); }) &&
+        (!HasAdjustmentDialog(Kind) || EditAdjustmentLayer(*document)))
+        transaction.Commit();
+}
+
+// A double click on a row of the layers palette
+static void ReSetTextLayer(TForm1& main)
+{
+    if (TForm2* const document = CommandDocument(main))
+        EditAdjustmentLayer(*document);
 }
 
 static const TCommands commands{
     {"N482Click", NewAdjustment<lkInvert>},
     {"N491Click", NewAdjustment<lkGray>},
+    {"N483Click", NewAdjustment<lkBrightContrast>},
+    {"N484Click", NewAdjustment<lkSaturation>},
+    {"N490Click", NewAdjustment<lkRGB>},
+    {"N485Click", NewAdjustment<lkLevels>},
+    {"N486Click", NewAdjustment<lkCurve>},
+    {"N487Click", NewAdjustment<lkHSL>},
+    {"ReSetTextLayer", ReSetTextLayer},
 };
 }

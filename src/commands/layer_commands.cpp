@@ -1,8 +1,9 @@
-// The Layer menu: delete, duplicate, order and merge.
+// The Layer menu: delete, duplicate, order, merge, and the histogram.
 
 #include "commands/layer_commands.h"
 
 #include "docwindow/document_window.h"
+#include "filters/histogram.h"
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
@@ -187,9 +188,16 @@ static void N115Click(TForm1& main)
     });
 }
 
+// Layer > Histogram of the current layer
+static void N59Click(TForm1& main)
+{
+    if (TForm2* const document = CommandDocument(main))
+        ShowLayerHistogram(*document);
+}
+
 static const TCommands commands{
-    {"D4Click", D4Click},   {"N330Click", N330Click}, {"N519Click", N519Click},
-    {"U3Click", U3Click},   {"W3Click", W3Click},     {"N61Click", N61Click},
-    {"N62Click", N62Click}, {"N63Click", N63Click},   {"N115Click", N115Click},
+    {"N59Click", N59Click}, {"D4Click", D4Click},     {"N330Click", N330Click}, {"N519Click", N519Click},
+    {"U3Click", U3Click},   {"W3Click", W3Click},     {"N61Click", N61Click},   {"N62Click", N62Click},
+    {"N63Click", N63Click}, {"N115Click", N115Click},
 };
 }
