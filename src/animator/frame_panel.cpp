@@ -64,6 +64,7 @@ void TFramePanel::LayOut()
     auto* grid = new QGridLayout(this);
     grid->setContentsMargins(10, 6, 8, 4);
     grid->setVerticalSpacing(3);
+    grid->setHorizontalSpacing(6);
     const auto row = [&](int line, const QString& caption, QWidget* control, QHBoxLayout* rest) {
         grid->addWidget(new QLabel(caption), line, 0);
         grid->addWidget(control, line, 1);
@@ -75,6 +76,8 @@ void TFramePanel::LayOut()
     grid->addLayout(InRow({new QLabel("当前帧在画布中的位置:"), new QLabel("横坐标:"), SpinEdit1,
                            new QLabel("纵坐标:"), SpinEdit2, new QLabel("像素")}),
                     3, 0, 1, 3);
+    for (QHBoxLayout* line : grid->findChildren<QHBoxLayout*>())
+        line->setSpacing(6);
     grid->setColumnStretch(2, 1);
     setTabOrder(Cb1, Ck2);
 }

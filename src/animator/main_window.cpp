@@ -87,6 +87,7 @@ TForm2& TForm1::NewDocument(TAnimation amn, const QString& path)
     document->docchanged = path.isEmpty();
     documents.push_back(document);
     Area->addSubWindow(document);
+    document->resize(document->sizeHint().boundedTo(Area->size()));
     document->show();
     Activate(*document);
     return *document;

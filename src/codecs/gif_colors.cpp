@@ -53,14 +53,20 @@ std::vector<TCell> CellsOf(const TBitmap& picture, std::optional<TColor> key)
     {
         uint64_t count = 0, sums[3] = {};
     };
-    std::vector<TSums> all(1 << 3 * Bits);
+    std::vector<TSums> all(1);
+    std::vector<uint32_t> places(1 << 3 * Bits); // in `all`; most cells stay empty and have 0
     for (int y = 0; y < picture.Height(); ++y) {
         for (int x = 0; x < picture.Width(); ++x) {
             const TPixel pixel = picture.Pixel(x, y);
             if (ColorOf(pixel) == key)
                 continue;
-            TSums& cell = all[(pixel.r >> (8 - Bits)) << 2 * Bits | (pixel.g >> (8 - Bits)) << Bits |
-                              pixel.b >> (8 - Bits)];
+            uint32_t& place = places[(pixel.r >> (8 - Bits)) << 2 * Bits | (pixel.g >> (8 - Bits)) << Bits |
+                                     pixel.b >> (8 - Bits)];
+            if (place == 0) {
+                place = uint32_t(all.size());
+                all.emplace_back();
+            }
+            TSums& cell = all[place];
             ++cell.count;
             cell.sums[0] += pixel.r;
             cell.sums[1] += pixel.g;
@@ -68,9 +74,10 @@ std::vector<TCell> CellsOf(const TBitmap& picture, std::optional<TColor> key)
         }
     }
     std::vector<TCell> cells;
-    for (const TSums& cell : all) {
-        if (cell.count == 0)
+    for (const uint32_t place : places) {
+        if (place == 0)
             continue;
+        const TSums& cell = all[place];
         const double count = double(cell.count);
         cells.push_back({count, {cell.sums[0] / count, cell.sums[1] / count, cell.sums[2] / count}});
     }

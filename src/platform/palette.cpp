@@ -1,6 +1,6 @@
 #include "platform/palette.h"
 
-#include <cstdlib>
+#include "platform/threads.h"
 
 uint8_t NearestEntry(const TPalette& palette, int count, TColor color)
 {
@@ -10,25 +10,29 @@ uint8_t NearestEntry(const TPalette& palette, int count, TColor color)
     return std::min_element(palette.begin(), palette.begin() + count, nearer) - palette.begin();
 }
 
+// The square of each entry's way to the nearest point of a cube. Returns the least such square for the farthest.
+KV_FAST static int WaysToCube(const TColor* palette, int count, int r, int g, int b, int edge, int* __restrict nears)
+{
+    const auto near = [=](int d) { return d - std::min(std::max(d, 0), edge); };
+    const auto far = [=](int d) { return std::max(d, edge - d); };
+    int reach = INT_MAX;
+    for (int i = 0; i < count; ++i) {
+        const int x = (palette[i] & 255) - r, y = (palette[i] >> 8 & 255) - g, z = (palette[i] >> 16 & 255) - b;
+        nears[i] = near(x) * near(x) + near(y) * near(y) + near(z) * near(z);
+        reach = std::min(reach, far(x) * far(x) + far(y) * far(y) + far(z) * far(z));
+    }
+    return reach;
+}
+
 std::vector<uint8_t> TNearestEntries::Candidates(int r, int g, int b) const
 {
-    // Squares of the ways to the nearest and to the farthest corner of the cube.
-    const auto ways = [&](TColor color) {
-        int near = 0, far = 0;
-        for (const int d : {RedOf(color) - r, GreenOf(color) - g, BlueOf(color) - b}) {
-            const int low = std::max({-d, d - (Side - 1), 0}),
-                      high = std::max(std::abs(d), std::abs(d - (Side - 1)));
-            near += low * low;
-            far += high * high;
-        }
-        return std::pair(near, far);
-    };
-    int reach = INT_MAX;
-    for (int i = 0; i < count; ++i)
-        reach = std::min(reach, ways(palette[i]).second);
-    std::vector<uint8_t> candidates;
-    for (int i = 0; i < count; ++i)
-        if (ways(palette[i]).first <= reach)
-            candidates.push_back(uint8_t(i));
-    return candidates;
+    int nears[256];
+    const int reach = WaysToCube(palette.data(), count, r, g, b, Side - 1, nears);
+    uint8_t entries[256];
+    int found = 0;
+    for (int i = 0; i < count; ++i) {
+        entries[found] = uint8_t(i);
+        found += nears[i] <= reach;
+    }
+    return {entries, entries + found};
 }
