@@ -30,18 +30,20 @@ static void BatchHalvesTenPhotos(benchmark::State& state)
         uint32_t grain = 1;
         for (int y = 0; y < photo.Height(); ++y)
             for (int i = 0; i < 3 * photo.Width(); ++i)
-                photo.Row(y)[i] = uint8_t((i / 90 + y / 20) % 200 + ((grain = grain * 1664525u + 1013904223u) >> 28));
+                photo.Row(y)[i] =
+                    uint8_t((i / 90 + y / 20) % 200 + ((grain = grain * 1664525u + 1013904223u) >> 28));
         ReplaceFile(folder.filePath("photo.jpg"), WriteJpeg(photo));
     }
     MessageAnswer = [](const QString&) { return QMessageBox::Yes; };
     DialogAnswer = [&](QDialog& dialog) {
         for (int i = 0; i < 10; ++i)
-            static_cast<TFileList*>(dialog.findChild<QTableWidget*>("LV"))->AddFileToLst(folder.filePath("photo.jpg"));
+            static_cast<TFileList*>(dialog.findChild<QTableWidget*>("LV"))
+                ->AddFileToLst(folder.filePath("photo.jpg"));
         dialog.accept();
         return QDialog::Rejected;
     };
     for (auto _ : state)
-        main.RunItem("N423Click");
+        main.RunItem("N423");
     MessageAnswer = nullptr;
     DialogAnswer = nullptr;
     state.counters["limit_s"] = 6;

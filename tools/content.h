@@ -19,6 +19,8 @@ void MakeCurves(const QString& folder);
 void MakePalettes(const QString& folder);
 void MakeReliefs(const QString& folder);
 void MakeClouds(const QString& folder);
+// Convolution filters for the Effects menu.
+void MakeFilters(const QString& folder);
 void MakeBrushes(const QString& folder);
 void MakeShapes(const QString& folder);
 void MakeMasks(const QString& folder);

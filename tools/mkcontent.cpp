@@ -19,6 +19,7 @@ struct TContent
 // clang-format off
 constexpr TContent Contents[] = {
     {"gifs", MakeOverlays},
+    {"Custom", MakeFilters},
     {"Design", MakePatterns},
     {"Texture", MakeReliefs},
     {"Clouds", MakeClouds},

@@ -14,7 +14,10 @@ class TForm103 : public TBatchDialog
 {
 public:
     explicit TForm103(TForm1& main)
-        : TBatchDialog(main, {.Name = "TForm103", .Caption = "批量添加图标（标志Logo）", .Files = "要添加文字的图片文件列表:", .Start = "开始添加图标(&B)"})
+        : TBatchDialog(main, {.Name = "TForm103",
+                              .Caption = "批量添加图标（标志Logo）",
+                              .Files = "要添加文字的图片文件列表:",
+                              .Start = "开始添加图标(&B)"})
     {
         Edit1->setReadOnly(true);
         Edit1->setMinimumWidth(360);
@@ -24,7 +27,8 @@ public:
         shown->setFixedHeight(120);
         Body->addWidget(shown);
         auto* const rows = new TRows(this, Body);
-        rows->Add({new QLabel("图标位置:"), Cb2, new QLabel("  图标距离图像边的最小距离:"), SpinEdit2, new QLabel("像素    不透明度:"), SpinEdit1, new QLabel("%")});
+        rows->Add({new QLabel("图标位置:"), Cb2, new QLabel("  图标距离图像边的最小距离:"), SpinEdit2,
+                   new QLabel("像素    不透明度:"), SpinEdit1, new QLabel("%")});
         rows->Add({CheckBox1});
         connect(BitBtn1, &QPushButton::clicked, this, &TForm103::ChooseLogo);
     }
@@ -44,7 +48,8 @@ private:
     {
         if (!img.AddLayerFromBitmap(logo))
             return false;
-        const TPoint place = PlaceAt(Cb2->currentIndex(), {img.PicWidth, img.PicHeight}, {logo.Width(), logo.Height()}, SpinEdit2->Value());
+        const TPoint place = PlaceAt(Cb2->currentIndex(), {img.PicWidth, img.PicHeight},
+                                     {logo.Width(), logo.Height()}, SpinEdit2->Value());
         img.MoveLayer(1, place.x, place.y, false);
         img.SetLayerTransparency(1, SpinEdit1->Value() / 100.0);
         return true;
@@ -57,9 +62,11 @@ private:
             return BitBtn1->setFocus();
         }
         const auto work = [this](const TBatchRow& row) {
-            return DrawOnSource(row, {.Subsampling = !CheckBox1->isChecked()}, [this](TqzImageVcl& img) { return AddLogo(img); });
+            return DrawOnSource(row, {.Subsampling = !CheckBox1->isChecked()},
+                                [this](TqzImageVcl& img) { return AddLogo(img); });
         };
-        Run({.Folder = "加入图标后的图像", .Work = work}, "图标已添加完成，添加文字后的图像存放在源文件所在文件夹下的“加入图标后的图像”文件夹下。");
+        Run({.Folder = "加入图标后的图像", .Work = work},
+            "图标已添加完成，添加文字后的图像存放在源文件所在文件夹下的“加入图标后的图像”文件夹下。");
     }
 
     TBitmap logo;
@@ -77,7 +84,10 @@ class TForm113 : public TBatchDialog
 {
 public:
     explicit TForm113(TForm1& main)
-        : TBatchDialog(main, {.Name = "TForm113", .Caption = "批量为图像添加相框", .Files = "要添加文字的图片文件列表:", .Start = "开始添加相框(&B)"})
+        : TBatchDialog(main, {.Name = "TForm113",
+                              .Caption = "批量为图像添加相框",
+                              .Files = "要添加文字的图片文件列表:",
+                              .Start = "开始添加相框(&B)"})
     {
         auto* const ListBox1 = Named(new QListWidget(this), "ListBox1");
         ListBox1->addItems(QStringList{"常用边框"} + ListCategories("Frame", TContentOf::Program));
@@ -88,7 +98,9 @@ public:
         Body->addWidget(CheckBox1);
         connect(ListBox1, &QListWidget::currentRowChanged, this, [=, this](int row) {
             const QString folder = row > 0 ? "Frame/" + ListBox1->item(row)->text() : "Frame";
-            LV2->Fill(ListContent(folder, {"*.bmp", "*.jpg", "*.gif", "*.wmf", "*.emf", "*.png", "*.rex"}, TContentOf::Program), {.Thumbnail = StretchedThumbnail});
+            LV2->Fill(ListContent(folder, {"*.bmp", "*.jpg", "*.gif", "*.wmf", "*.emf", "*.png", "*.rex"},
+                                  TContentOf::Program),
+                      {.Thumbnail = StretchedThumbnail});
         });
         ListBox1->setCurrentRow(0);
     }
@@ -98,7 +110,10 @@ private:
     {
         const QString frame = LV2->selectedItems().isEmpty() ? QString() : LV2->Path(LV2->currentRow());
         if (LV->rowCount() == 0 || frame.isEmpty()) {
-            ShowMessage(this, LV->rowCount() == 0 ? "请首先将要加添相框的图片文件添加到文件列表中！" : "请首先选中要添加的相框！", QMessageBox::Critical);
+            ShowMessage(this,
+                        LV->rowCount() == 0 ? "请首先将要加添相框的图片文件添加到文件列表中！"
+                                            : "请首先选中要添加的相框！",
+                        QMessageBox::Critical);
             return;
         }
         const auto work = [&](const TBatchRow& row) {
@@ -110,7 +125,8 @@ private:
             };
             return DrawOnSource(row, {.Subsampling = !CheckBox1->isChecked()}, add, true);
         };
-        Run({.Folder = "加入相框后的图像", .Work = work}, "相框已添加完成，添加相框后的图像存放在源文件所在文件夹下的“加入相框后的图像”文件夹下。");
+        Run({.Folder = "加入相框后的图像", .Work = work},
+            "相框已添加完成，添加相框后的图像存放在源文件所在文件夹下的“加入相框后的图像”文件夹下。");
     }
 
     TThumbnailList* const LV2 = new TThumbnailList(this, "LV2", 32);

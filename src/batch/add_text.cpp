@@ -44,7 +44,10 @@ class TForm102 : public TBatchDialog
 {
 public:
     explicit TForm102(TForm1& main)
-        : TBatchDialog(main, {.Name = "TForm102", .Caption = "批量添加文字", .Files = "要添加文字的图片文件列表:", .Start = "开始添加文字(&B)"})
+        : TBatchDialog(main, {.Name = "TForm102",
+                              .Caption = "批量添加文字",
+                              .Files = "要添加文字的图片文件列表:",
+                              .Start = "开始添加文字(&B)"})
     {
         QPushButton* const Button2 = Button(this, "Button2", "设置文字字体(&F)...");
         Button2->setAutoDefault(false);
@@ -56,7 +59,8 @@ public:
         Body->addWidget(Memo1);
         auto* const rows = new TRows(this, Body);
         rows->Add({Button2, new QLabel("文字位置:"), Cb2, new QLabel("文字效果:"), Cb1});
-        rows->Add({opacity[0], opacity[1], opacity[2], new QLabel("    文字距离图像边的最小距离:"), SpinEdit2, new QLabel("像素")});
+        rows->Add({opacity[0], opacity[1], opacity[2], new QLabel("    文字距离图像边的最小距离:"), SpinEdit2,
+                   new QLabel("像素")});
         rows->Add({CheckBox1, SpinEdit3});
         Body->addWidget(preview);
         preview->setAlignment(Qt::AlignCenter);
@@ -82,12 +86,17 @@ public:
             if (!SpinEdit1->Empty())
                 ShowPreview();
         });
-        connect(Label10, &QLabel::linkActivated, this, [this, menu = PlaceholderMenu()] { menu->popup(Label10->mapToGlobal(QPoint(0, Label10->height()))); });
-        connect(Label9, &QLabel::linkActivated, this, [this] { OpenWebPage(this, "/kvimage/help/batchtext.html"); });
+        connect(Label10, &QLabel::linkActivated, this, [this, menu = PlaceholderMenu()] {
+            menu->popup(Label10->mapToGlobal(QPoint(0, Label10->height())));
+        });
+        connect(Label9, &QLabel::linkActivated, this,
+                [this] { OpenWebPage(this, "/kvimage/help/batchtext.html"); });
         connect(&Timer1, &QTimer::timeout, this, &TForm102::Blink);
         Blink();
         Timer1.start(600);
-        ShowTipOnOpening("BatchText", Button2, "1、点击“设置文字字体”按钮可以设置文字的字体名称、大小、颜色等；\r\n\r\n2、在右边的“文字效果”列表中可以选择文字特效。");
+        ShowTipOnOpening("BatchText", Button2,
+                         "1、点击“设置文字字体”按钮可以设置文字的字体名称、大小、颜色等；\r\n\r\n2、在右边的“"
+                         "文字效果”列表中可以选择文字特效。");
     }
 
 private:
@@ -95,7 +104,8 @@ private:
 
     void Blink()
     {
-        Label9->setText(QString("<a href=\"help\" style=\"color:%1\">如何为不同的图片添加不同的文字</a>").arg(blinks % 2 ? "red" : "blue"));
+        Label9->setText(QString("<a href=\"help\" style=\"color:%1\">如何为不同的图片添加不同的文字</a>")
+                            .arg(blinks % 2 ? "red" : "blue"));
         if (++blinks > 18)
             Timer1.stop();
     }
@@ -116,13 +126,27 @@ private:
             if (ShowDialog(dialog) == Accepted)
                 Insert("长序号" + dialog.textValue());
         });
-        add(menu, {{"文件名", "文件名"}, {"含扩展名的文件名", "长文件名"}, {"中文时间(x时x分x秒)", "时间"}, {"符号时间(x:x:x)", "time"},
-                   {"中文日期(x年x月x日)", "日期"}, {"符号日期(x-x-x)", "date"}, {"中文长时间(xx时xx分xx秒)", "长时间"}, {"符号长时间(xx:xx:xx)", "longtime"},
-                   {"中文长日期(xxxx年xx月xx日)", "长日期"}, {"符号长日期(xxxx-xx-xx)", "longdate"}, {"文件修改时间(中文)", "文件修改时间"},
-                   {"文件修改时间(符号)", "filedatetime"}, {"图片宽度", "宽度"}, {"图片高度", "高度"}});
-        add(menu->addMenu("照片拍摄时间"),
-            {{"中文日期(xxxx年x月x日)", "EXIF日期"}, {"符号日期(xxxx-x-x)", "EXIFDate"}, {"中文长日期(xxxx年xx月xx日)", "EXIF长日期"},
-             {"符号长日期(xxxx-xx-xx)", "EXIFLongDate"}, {"中文时间(x时x分x秒)", "EXIF时间"}, {"符号时间(x:x:x)", "EXIFTime"}, {"符号长时间(xx:xx:xx)", "EXIFLongTime"}});
+        add(menu, {{"文件名", "文件名"},
+                   {"含扩展名的文件名", "长文件名"},
+                   {"中文时间(x时x分x秒)", "时间"},
+                   {"符号时间(x:x:x)", "time"},
+                   {"中文日期(x年x月x日)", "日期"},
+                   {"符号日期(x-x-x)", "date"},
+                   {"中文长时间(xx时xx分xx秒)", "长时间"},
+                   {"符号长时间(xx:xx:xx)", "longtime"},
+                   {"中文长日期(xxxx年xx月xx日)", "长日期"},
+                   {"符号长日期(xxxx-xx-xx)", "longdate"},
+                   {"文件修改时间(中文)", "文件修改时间"},
+                   {"文件修改时间(符号)", "filedatetime"},
+                   {"图片宽度", "宽度"},
+                   {"图片高度", "高度"}});
+        add(menu->addMenu("照片拍摄时间"), {{"中文日期(xxxx年x月x日)", "EXIF日期"},
+                                            {"符号日期(xxxx-x-x)", "EXIFDate"},
+                                            {"中文长日期(xxxx年xx月xx日)", "EXIF长日期"},
+                                            {"符号长日期(xxxx-xx-xx)", "EXIFLongDate"},
+                                            {"中文时间(x时x分x秒)", "EXIF时间"},
+                                            {"符号时间(x:x:x)", "EXIFTime"},
+                                            {"符号长时间(xx:xx:xx)", "EXIFLongTime"}});
         return menu;
     }
 
@@ -188,7 +212,8 @@ private:
         if (!Render(GetRealTxt(Memo1->toPlainText(), row.Number, row.Source, img.PicWidth, img.PicHeight)))
             return false;
         TqzLayer& text = img.Layers[img.LayerCount++] = TextLayer();
-        const TPoint place = PlaceAt(Cb2->currentIndex(), {img.PicWidth, img.PicHeight}, BlockOf(text), SpinEdit2->Value());
+        const TPoint place =
+            PlaceAt(Cb2->currentIndex(), {img.PicWidth, img.PicHeight}, BlockOf(text), SpinEdit2->Value());
         text.lx = place.x;
         text.ly = place.y;
         return true;
@@ -197,15 +222,19 @@ private:
     void Start() override
     {
         const TJpegOptions options{.Quality = SpinEdit3->Value(), .Subsampling = !CheckBox1->isChecked()};
-        const auto work = [&](const TBatchRow& row) { return DrawOnSource(row, options, [&](TqzImageVcl& img) { return AddText(img, row); }); };
-        Run({.Folder = "加入文字后的图像", .Work = work}, "文字已添加完成，添加文字后的图像存放在源文件所在文件夹下的“加入文字后的图像”文件夹下。");
+        const auto work = [&](const TBatchRow& row) {
+            return DrawOnSource(row, options, [&](TqzImageVcl& img) { return AddText(img, row); });
+        };
+        Run({.Folder = "加入文字后的图像", .Work = work},
+            "文字已添加完成，添加文字后的图像存放在源文件所在文件夹下的“加入文字后的图像”文件夹下。");
         ShowPreview();
     }
 
     TFont fnt{.Size = 18};
     const std::unique_ptr<TqzImageVcl> qzImg = std::make_unique<TqzImageVcl>(); // a plain ground and the text
     QPlainTextEdit* const Memo1 = Named(new QPlainTextEdit(Prompt, this), "Memo1");
-    QLabel* const Label10 = Text(this, "Label10", "<a href=\"menu\" style=\"color:red\"><b>插入个性文字</b></a>");
+    QLabel* const Label10 =
+        Text(this, "Label10", "<a href=\"menu\" style=\"color:red\"><b>插入个性文字</b></a>");
     QLabel* const Label9 = Text(this, "Label9", {});
     QComboBox* const Cb2 = List(this, "Cb2", PositionNames(), 6);
     QComboBox* const Cb1 = List(this, "Cb1", {});

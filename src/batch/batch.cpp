@@ -10,13 +10,17 @@
 
 namespace kvimage
 {
-QStringList RunBatch(const QStringList& files, const TBatch& batch, const std::function<bool(const QString&)>& replace, const std::function<void(int)>& progress)
+QStringList RunBatch(const QStringList& files, const TBatch& batch,
+                     const std::function<bool(const QString&)>& replace,
+                     const std::function<void(int)>& progress)
 {
     QStringList failed;
     for (int i = 0; i < files.size(); progress(++i)) {
         const QFileInfo source(files[i]);
         const QString folder = source.dir().filePath(batch.Folder), name = source.fileName();
-        const TBatchRow row{files[i], folder + '/' + (batch.Extension.isEmpty() ? name : WithExtension(name, batch.Extension)), i + 1};
+        const TBatchRow row{
+            files[i],
+            folder + '/' + (batch.Extension.isEmpty() ? name : WithExtension(name, batch.Extension)), i + 1};
         if ((source.isFile() || batch.AsksFirst) && QFile::exists(row.Output) && !replace(row.Output))
             continue;
         if (!source.isFile() || !QDir().mkpath(folder) || !Attempt([&] { return batch.Work(row); }))
@@ -31,7 +35,8 @@ std::optional<TBitmap> LoadSource(const QString& path)
         const auto img = std::make_unique<TqzImageVcl>();
         img->UseMachineThreads();
         TBitmap flat;
-        const bool read = (ExtensionOf(path) == "qzl" ? LoadqzlFile : LoadkvlFile)(*img, path) && img->OutBitmap(flat, false);
+        const bool read = (ExtensionOf(path) == "qzl" ? LoadqzlFile : LoadkvlFile)(*img, path) &&
+                          img->OutBitmap(flat, false);
         return read ? std::optional(std::move(flat)) : std::nullopt;
     }
     auto file = ReadPicture(path);
@@ -42,14 +47,16 @@ std::optional<TBitmap> LoadSource(const QString& path)
 
 bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& options, const QString& otherwise)
 {
-    const QString named = ExtensionOf(path), format = QStringList{"bmp", "png", "jpg", "jpeg"}.contains(named) ? named : otherwise;
+    const QString named = ExtensionOf(path),
+                  format = QStringList{"bmp", "png", "jpg", "jpeg"}.contains(named) ? named : otherwise;
     const QByteArray file = format == "bmp"   ? WriteBmp(picture, options.Dpi)
                             : format == "png" ? WritePng(picture, options.Dpi)
                                               : WriteJpeg(OnWhite(std::move(picture)), options);
     return !file.isEmpty() && ReplaceFile(path, file);
 }
 
-bool DrawOnSource(const TBatchRow& row, const TJpegOptions& options, const std::function<bool(TqzImageVcl&)>& add, bool always32)
+bool DrawOnSource(const TBatchRow& row, const TJpegOptions& options,
+                  const std::function<bool(TqzImageVcl&)>& add, bool always32)
 {
     std::optional<TBitmap> picture = LoadSource(row.Source);
     const auto img = std::make_unique<TqzImageVcl>();
@@ -73,8 +80,11 @@ TPoint PlaceAt(int position, TSize picture, TSize block, int margin)
 {
     // 0 is the left or the top, 1 the middle, 2 the other edge.
     constexpr TPoint Sides[] = {{1, 1}, {1, 0}, {0, 0}, {0, 1}, {0, 2}, {1, 2}, {2, 2}, {2, 1}, {2, 0}};
-    const auto along = [=](int side, int room) { return side == 0 ? margin : side == 1 ? room / 2 : room - margin; };
-    return {along(Sides[position].x, picture.width - block.width), along(Sides[position].y, picture.height - block.height)};
+    const auto along = [=](int side, int room) {
+        return side == 0 ? margin : side == 1 ? room / 2 : room - margin;
+    };
+    return {along(Sides[position].x, picture.width - block.width),
+            along(Sides[position].y, picture.height - block.height)};
 }
 
 TkvFont PlainText(const QString& text, const TFont& font, int16_t style)

@@ -23,17 +23,20 @@ struct TBatch
 };
 
 // Answers the sources that are missing or have failed. A row whose output may not be replaced has not failed.
-QStringList RunBatch(const QStringList& files, const TBatch& batch, const std::function<bool(const QString& output)>& replace,
+QStringList RunBatch(const QStringList& files, const TBatch& batch,
+                     const std::function<bool(const QString& output)>& replace,
                      const std::function<void(int done)>& progress);
 
 // Any file that the editor opens, upright and flattened. Only a picture of 32 bits has alpha.
 std::optional<TBitmap> LoadSource(const QString& path);
 // In the format that the extension names, else in that of `otherwise`.
-bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& options, const QString& otherwise = "jpg");
+bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& options,
+                 const QString& otherwise = "jpg");
 
-// Lets `add` put layers over the source and writes the flat result. It has 24 bits, unless the source has alpha
-// or `always32` asks for more.
-bool DrawOnSource(const TBatchRow& row, const TJpegOptions& options, const std::function<bool(TqzImageVcl& img)>& add, bool always32 = false);
+// Lets `add` put layers over the source and writes the flat result. It has 24 bits, unless the source has
+// alpha or `always32` asks for more.
+bool DrawOnSource(const TBatchRow& row, const TJpegOptions& options,
+                  const std::function<bool(TqzImageVcl& img)>& add, bool always32 = false);
 
 // Nine positions: the centre, then counter-clockwise from the top. The answer is the block's top left corner.
 QStringList PositionNames();

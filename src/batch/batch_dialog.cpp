@@ -15,7 +15,8 @@ static QProgressBar* ProgressBar(QWidget* parent, const QString& name)
 }
 
 TBatchDialog::TBatchDialog(TForm1& main, const TBatchLook& look)
-    : TDialog(&main, look.Caption), Main(main), LV(new TFileList(this)), PB(ProgressBar(this, "PB")), ListButtons(new QVBoxLayout)
+    : TDialog(&main, look.Caption), Main(main), LV(new TFileList(this)), PB(ProgressBar(this, "PB")),
+      ListButtons(new QVBoxLayout)
 {
     setObjectName(look.Name);
     auto* const files = InRow({LV});
@@ -33,7 +34,8 @@ TBatchDialog::TBatchDialog(TForm1& main, const TBatchLook& look)
     Named(Cancel, look.StartIsButton2 ? "Button5" : "Button6")->setText("关闭窗口(&C)");
 }
 
-QPushButton* TBatchDialog::AddListButton(const QString& name, const QString& caption, const std::function<void()>& click)
+QPushButton* TBatchDialog::AddListButton(const QString& name, const QString& caption,
+                                         const std::function<void()>& click)
 {
     QPushButton* const button = Button(this, name, caption);
     button->setAutoDefault(false);
@@ -56,7 +58,9 @@ TWork TBatchDialog::AddRowProgress()
 
 void TBatchDialog::AddFiles(bool alltypes)
 {
-    const std::vector<TFileType> plain{{"BMP和JPG图像", {"bmp", "jpg", "jpeg"}}, {"Windows 位图文件", {"bmp"}}, {"JPEG 图像", {"jpg", "jpeg"}}};
+    const std::vector<TFileType> plain{{"BMP和JPG图像", {"bmp", "jpg", "jpeg"}},
+                                       {"Windows 位图文件", {"bmp"}},
+                                       {"JPEG 图像", {"jpg", "jpeg"}}};
     TFileDialog dialog(this, "按住 Ctrl 键不放可以一次选中多个文件", alltypes ? OpenTypes() : plain);
     dialog.setFileMode(QFileDialog::ExistingFiles);
     if (ShowDialog(dialog) == Accepted)
@@ -77,13 +81,15 @@ void TBatchDialog::Run(const TBatch& batch, const QString& done, const QString& 
     std::optional<TBusyCursor> busy(std::in_place);
     const auto replace = [&](const QString& output) {
         busy.reset();
-        const int answer = ShowMessage(this, question.arg(output), QMessageBox::Question, QMessageBox::Yes | QMessageBox::No);
+        const int answer = ShowMessage(this, question.arg(output), QMessageBox::Question,
+                                       QMessageBox::Yes | QMessageBox::No);
         busy.emplace();
         return answer == QMessageBox::Yes;
     };
     Ok->setEnabled(false);
     Ok->repaint();
-    const QStringList failed = RunBatch(files, batch, replace, [&](int rows) { ShowProgress(PB, int(files.size()), rows); });
+    const QStringList failed =
+        RunBatch(files, batch, replace, [&](int rows) { ShowProgress(PB, int(files.size()), rows); });
     busy.reset();
     Ok->setEnabled(true);
     Report(done, failed);
@@ -94,10 +100,12 @@ void TBatchDialog::Report(const QString& done, const QStringList& failed)
     constexpr int MostListed = 20; // more would not fit on the screen
     QStringList paragraphs{done};
     if (!failed.isEmpty())
-        paragraphs << QString("以下 %1 个文件未能处理：\n").arg(failed.size()) + failed.mid(0, MostListed).join('\n') + (failed.size() > MostListed ? "\n……" : "");
+        paragraphs << QString("以下 %1 个文件未能处理：\n").arg(failed.size()) +
+                          failed.mid(0, MostListed).join('\n') + (failed.size() > MostListed ? "\n……" : "");
     paragraphs.removeAll(QString());
     if (!paragraphs.isEmpty())
-        ShowMessage(this, paragraphs.join("\n\n"), failed.isEmpty() ? QMessageBox::Information : QMessageBox::Warning);
+        ShowMessage(this, paragraphs.join("\n\n"),
+                    failed.isEmpty() ? QMessageBox::Information : QMessageBox::Warning);
     PB->setValue(0);
 }
 }

@@ -30,17 +30,20 @@ protected:
     TBatchDialog(TForm1& main, const TBatchLook& look);
 
     virtual void Start() = 0;
-    // Runs the batch over the list. `question` holds %1 for the output that would be replaced. The end message
-    // is `done`, followed by the files that failed.
-    void Run(const TBatch& batch, const QString& done, const QString& question = "文件 %1 已存在，是否替换已存在的文件？");
+    // Runs the batch over the list. `question` holds %1 for the output that would be replaced. The end
+    // message is `done`, followed by the files that failed.
+    void Run(const TBatch& batch, const QString& done,
+             const QString& question = "文件 %1 已存在，是否替换已存在的文件？");
     void Report(const QString& done, const QStringList& failed);
     // Painted at once; no event gets through.
     static void ShowProgress(QProgressBar* bar, int max, int value);
 
     // A button beside the list.
-    QPushButton* AddListButton(const QString& name, const QString& caption, const std::function<void()>& click);
+    QPushButton* AddListButton(const QString& name, const QString& caption,
+                               const std::function<void()>& click);
     // `CheckBox1`, which turns colour subsampling off.
-    QCheckBox* SharpJpegBox(bool on, const QString& caption = "生成边缘较清晰的高质量 JPEG 图像，但同时文件体积会增大");
+    QCheckBox*
+    SharpJpegBox(bool on, const QString& caption = "生成边缘较清晰的高质量 JPEG 图像，但同时文件体积会增大");
     // `PB1`, for the rows of one picture, and the work that moves it.
     TWork AddRowProgress();
 

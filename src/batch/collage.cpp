@@ -49,8 +49,9 @@ void DrawSmoothText(int x, int y, const QString& text, TBitmap& plane, TFont fon
 TSize Scaled(const TBitmap& picture, int side, bool longer)
 {
     const auto other = [=](double length, double fixed) { return std::max(1, Round(side * length / fixed)); };
-    return (picture.Width() < picture.Height()) == longer ? TSize{other(picture.Width(), picture.Height()), side}
-                                                          : TSize{side, other(picture.Height(), picture.Width())};
+    return (picture.Width() < picture.Height()) == longer
+               ? TSize{other(picture.Width(), picture.Height()), side}
+               : TSize{side, other(picture.Height(), picture.Width())};
 }
 
 struct TCell
@@ -62,7 +63,10 @@ struct TCell
 
     QString Caption() const { return collage.Extensions ? file.fileName() : file.completeBaseName(); }
     int CaptionTop() const { return corner.y + collage.Side + collage.CaptionGap; }
-    TPoint Centred(TSize size) const { return {corner.x + (collage.Side - size.width) / 2, corner.y + (collage.Side - size.height) / 2}; }
+    TPoint Centred(TSize size) const
+    {
+        return {corner.x + (collage.Side - size.width) / 2, corner.y + (collage.Side - size.height) / 2};
+    }
 
     bool AddTile(TBitmap picture) const
     {
@@ -88,7 +92,8 @@ struct TCell
         if (collage.Captions) {
             const bool fits = ExtentOf(Caption(), collage.Font).width <= collage.Side;
             const QString caption = fits ? Caption() : QFileInfo(Caption()).completeBaseName();
-            DrawSmoothText(left + (size.width - ExtentOf(caption, collage.Font).width) / 2, CaptionTop(), caption, page.mark8, collage.Font);
+            DrawSmoothText(left + (size.width - ExtentOf(caption, collage.Font).width) / 2, CaptionTop(),
+                           caption, page.mark8, collage.Font);
         }
         return true;
     }
@@ -101,7 +106,9 @@ struct TCell
             return false;
         const int index = img.LayerCount - 1;
         img.Layers[index].nName = "图" + file.completeBaseName();
-        if (!ReSetLayerSize(img, index, place, size) || (collage.Captions && !CreateTextLayer(img, 0, CaptionTop(), PlainText(Caption(), collage.Font)))) {
+        if (!ReSetLayerSize(img, index, place, size) ||
+            (collage.Captions &&
+             !CreateTextLayer(img, 0, CaptionTop(), PlainText(Caption(), collage.Font)))) {
             img.RemoveLayer(index);
             return false;
         }
@@ -115,13 +122,17 @@ struct TCell
 };
 }
 
-bool FillCollagePage(TqzImageVcl& img, const TCollage& collage, const QStringList& files, const std::function<void(const QString&, bool)>& placed)
+bool FillCollagePage(TqzImageVcl& img, const TCollage& collage, const QStringList& files,
+                     const std::function<void(const QString&, bool)>& placed)
 {
-    const int caption = collage.Captions ? ExtentOf("文字", collage.Font).height : 0, cell = collage.Side + collage.Gap;
-    const TSize pitch = collage.Kind == TCollage::Grid ? TSize{collage.Side, collage.Side} : TSize{cell, cell + caption + collage.CaptionGap};
+    const int caption = collage.Captions ? ExtentOf("文字", collage.Font).height : 0,
+              cell = collage.Side + collage.Gap;
+    const TSize pitch = collage.Kind == TCollage::Grid ? TSize{collage.Side, collage.Side}
+                                                       : TSize{cell, cell + caption + collage.CaptionGap};
     const int margin = collage.Kind == TCollage::OwnLayers ? collage.Gap : 0;
     const TSize page{collage.Columns * pitch.width + margin, collage.Rows * pitch.height + margin};
-    if (page.width < 1 || page.height < 1 || !Attempt([&] { return img.AssignBitmap(TBitmap(page.width, page.height)); }))
+    if (page.width < 1 || page.height < 1 ||
+        !Attempt([&] { return img.AssignBitmap(TBitmap(page.width, page.height)); }))
         return false;
     if (collage.Kind == TCollage::OneLayer) {
         img.Layers[0].Data.FillColor(collage.Font.Color);
@@ -129,11 +140,15 @@ bool FillCollagePage(TqzImageVcl& img, const TCollage& collage, const QStringLis
     }
     const auto add = std::array{&TCell::AddTile, &TCell::AddThumbnail, &TCell::AddLayers}[collage.Kind];
     for (int i = 0; i < files.size(); ++i) {
-        const TCell cell{img, collage, QFileInfo(files[i]), {i % collage.Columns * pitch.width + margin, i / collage.Columns * pitch.height + margin}};
+        const TCell cell{
+            img,
+            collage,
+            QFileInfo(files[i]),
+            {i % collage.Columns * pitch.width + margin, i / collage.Columns * pitch.height + margin}};
         placed(files[i], Attempt([&] {
-            auto picture = LoadSource(files[i]);
-            return picture && (cell.*add)(std::move(*picture));
-        }));
+                   auto picture = LoadSource(files[i]);
+                   return picture && (cell.*add)(std::move(*picture));
+               }));
     }
     return img.UpdateShowBmp();
 }

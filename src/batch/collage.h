@@ -21,8 +21,8 @@ struct TCollage
     TWork Work;
 };
 
-// Makes an empty document a page with at most Columns × Rows files. `placed` is told of each file whether it is
-// on the page. False when the page has no area or is too large.
+// Makes an empty document a page with at most Columns × Rows files. `placed` is told of each file whether it
+// is on the page. False when the page has no area or is too large.
 bool FillCollagePage(TqzImageVcl& img, const TCollage& collage, const QStringList& files,
                      const std::function<void(const QString& file, bool done)>& placed);
 }

@@ -13,7 +13,12 @@ class TForm104 : public TBatchDialog
 {
 public:
     explicit TForm104(TForm1& main)
-        : TBatchDialog(main, {.Name = "TForm104", .Caption = "制作图像拼贴", .Files = "要制作拼贴的图片文件列表:", .Start = "开始制作(&B)", .StartIsButton2 = true, .AllTypes = true})
+        : TBatchDialog(main, {.Name = "TForm104",
+                              .Caption = "制作图像拼贴",
+                              .Files = "要制作拼贴的图片文件列表:",
+                              .Start = "开始制作(&B)",
+                              .StartIsButton2 = true,
+                              .AllTypes = true})
     {
         findChild<QPushButton*>("Button4")->setText("清空文件(&C)");
         AddListButton("Button7", "上移文件(&U)", [this] { MoveFile(-1); });
@@ -21,9 +26,12 @@ public:
         QPushButton* const Button6 = Button(this, "Button6", "设置文件名字体");
         Button6->setAutoDefault(false);
         connect(Button6, &QPushButton::clicked, this, [this] { ChooseFont(this, fnt); });
-        Rows->Add("Label2", "<font color=\"red\">拼贴类型：</font>", {Rb1, Radio(this, "Rb2", "缩略图页", true), CheckBox2});
+        Rows->Add("Label2", "<font color=\"red\">拼贴类型：</font>",
+                  {Rb1, Radio(this, "Rb2", "缩略图页", true), CheckBox2});
         Rows->Add({}, {}, {Ck, CheckBox1, Button6});
-        Rows->Add("Label3", "缩略图边长:", {SpinEdit1, new QLabel("像素    缩略图间距:"), SpinEdit4, new QLabel("像素    文字与图间距:"), SpinEdit5, new QLabel("像素")});
+        Rows->Add("Label3", "缩略图边长:",
+                  {SpinEdit1, new QLabel("像素    缩略图间距:"), SpinEdit4,
+                   new QLabel("像素    文字与图间距:"), SpinEdit5, new QLabel("像素")});
         Rows->Add("Label4", "每行数量:", {SpinEdit2, new QLabel("    每幅大图缩略图最大行数:"), SpinEdit3});
     }
 
@@ -39,7 +47,9 @@ private:
     TCollage Settings(int files) const
     {
         const int columns = SpinEdit2->Value();
-        return {.Kind = Rb1->isChecked() ? TCollage::Grid : CheckBox2->isChecked() ? TCollage::OwnLayers : TCollage::OneLayer,
+        return {.Kind = Rb1->isChecked()         ? TCollage::Grid
+                        : CheckBox2->isChecked() ? TCollage::OwnLayers
+                                                 : TCollage::OneLayer,
                 .Side = SpinEdit1->Value(),
                 .Columns = columns,
                 .Rows = std::min((files + columns - 1) / columns, SpinEdit3->Value()),
@@ -63,7 +73,8 @@ private:
         while (done < files.size()) {
             TForm2* const document = MakeDocument(Main, [&](TForm2& page) {
                 page.setWindowTitle(UnnamedCaption(page));
-                return FillCollagePage(*page.qzImg, collage, files.mid(done, collage.Columns * collage.Rows), placed);
+                return FillCollagePage(*page.qzImg, collage, files.mid(done, collage.Columns * collage.Rows),
+                                       placed);
             });
             if (!document)
                 return false;
@@ -80,11 +91,16 @@ private:
         const TCollage collage = Settings(int(files.size()));
         QStringList failed;
         if (!OpenPages(collage, files, failed)) {
-            ShowMessage(this, "无法生成这样大小的拼贴图，请调整缩略图的边长、数量和间距。", QMessageBox::Critical);
+            ShowMessage(this, "无法生成这样大小的拼贴图，请调整缩略图的边长、数量和间距。",
+                        QMessageBox::Critical);
             return PB->setValue(0);
         }
-        const QString advice = "如果您想让缩略图更漂亮一些，您可以通过菜单菜单命令：“图层”——“图层样式”添加一些图层样式，比如添加“投影”样式。";
-        const QStringList messages{{}, "缩略图页已生成，" + advice, "缩略图页已生成，每个缩略图、文字都单独占用一个图层，文字内容可以任意修改。\r\n" + advice};
+        const QString advice = "如果您想让缩略图更漂亮一些，您可以通过菜单菜单命令：“图层”——“图层样式”添加一"
+                               "些图层样式，比如添加“投影”样式。";
+        const QStringList messages{
+            {},
+            "缩略图页已生成，" + advice,
+            "缩略图页已生成，每个缩略图、文字都单独占用一个图层，文字内容可以任意修改。\r\n" + advice};
         Report(messages[collage.Kind], failed);
         done(Accepted);
     }

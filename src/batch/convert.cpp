@@ -29,7 +29,8 @@ bool Convert(const TBatchRow& row, const QString& format, const TJpegOptions& op
 QStringList ListFolderTree(const QString& path)
 {
     QStringList folders{path};
-    for (const QFileInfo& folder : QDir(path).entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot | QDir::NoSymLinks))
+    for (const QFileInfo& folder :
+         QDir(path).entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot | QDir::NoSymLinks))
         folders += ListFolderTree(folder.filePath());
     return folders;
 }
@@ -39,7 +40,11 @@ class TForm84 : public TBatchDialog
 {
 public:
     explicit TForm84(TForm1& main)
-        : TBatchDialog(main, {.Name = "TForm84", .Caption = "图片格式批量转换", .Files = "要转换的图片文件列表:", .Start = "开始转换(&B)", .AllTypes = true})
+        : TBatchDialog(main, {.Name = "TForm84",
+                              .Caption = "图片格式批量转换",
+                              .Files = "要转换的图片文件列表:",
+                              .Start = "开始转换(&B)",
+                              .AllTypes = true})
     {
         QPushButton* const folder = AddListButton("Button2", "添加文件夹(&F)", [this] { AddFolder(); });
         ListButtons->removeWidget(folder);
@@ -62,7 +67,8 @@ private:
         if (ShowDialog(dialog) != Accepted)
             return;
         const TBusyCursor busy;
-        const QStringList types = OpenTypes().front().Extensions, folders = ListFolderTree(dialog.selectedFiles().value(0));
+        const QStringList types = OpenTypes().front().Extensions,
+                          folders = ListFolderTree(dialog.selectedFiles().value(0));
         for (int i = 0; i < folders.size(); ShowProgress(PB, int(folders.size()), ++i))
             for (const QFileInfo& file : QDir(folders[i]).entryInfoList(QDir::Files | QDir::Hidden))
                 if (types.contains(ExtensionOf(file.fileName())))
@@ -72,7 +78,8 @@ private:
 
     void Start() override
     {
-        const QString format = QStringList{"jpg", "png", "bmp"}[Cb->currentIndex()], folder = "转换后的" + format + "文件";
+        const QString format = QStringList{"jpg", "png", "bmp"}[Cb->currentIndex()],
+                      folder = "转换后的" + format + "文件";
         const TJpegOptions options{.Quality = Tb1->Value(), .Subsampling = !CheckBox1->isChecked()};
         const auto work = [&](const TBatchRow& row) {
             if (format != "jpg")
@@ -86,11 +93,15 @@ private:
             }
             return false;
         };
-        Run({folder, format, work}, "文件转换完成，转换后的图像文件存放在源文件所在文件夹下的“" + folder + "”文件夹下。",
+        Run({folder, format, work},
+            "文件转换完成，转换后的图像文件存放在源文件所在文件夹下的“" + folder + "”文件夹下。",
             "目标文件 %1 已存在，是否要替换掉已存在的文件？");
     }
 
-    QComboBox* const Cb = List(this, "Cb", {"*.jpg jpg格式图像 (网络上应用极广泛的格式，文件体积较小，采用有损压缩）", "*.png 可移植的网络图形 (采用无损压缩，文件体积较小）", "*.bmp Windows 位图文件 (文件体积较大，但图像质量较高)"});
+    QComboBox* const Cb = List(this, "Cb",
+                               {"*.jpg jpg格式图像 (网络上应用极广泛的格式，文件体积较小，采用有损压缩）",
+                                "*.png 可移植的网络图形 (采用无损压缩，文件体积较小）",
+                                "*.bmp Windows 位图文件 (文件体积较大，但图像质量较高)"});
     TSliderRow* Tb1;
     QCheckBox* const CheckBox1 = SharpJpegBox(false);
 };

@@ -23,7 +23,8 @@ constexpr auto AnyCase = Qt::CaseInsensitive;
 
 QDateTime GetExifDate(const QFileInfo& file)
 {
-    static const QRegularExpression date(R"(^\s*(\d{4})[:./-](\d\d?)[:./-](\d\d?)(?: +(\d\d?):(\d\d?)(?::(\d\d?))?)?\s*$)");
+    static const QRegularExpression date(
+        R"(^\s*(\d{4})[:./-](\d\d?)[:./-](\d\d?)(?: +(\d\d?):(\d\d?)(?::(\d\d?))?)?\s*$)");
     const auto parts = date.match(ReadExifInfo(file.filePath()).value_or(TExifInfo()).DateTimeOriginal);
     const auto part = [&](int i) { return parts.captured(i).toInt(); };
     const QDate day(part(1), part(2), part(3));
@@ -31,11 +32,14 @@ QDateTime GetExifDate(const QFileInfo& file)
     return day.isValid() && time.isValid() ? QDateTime(day, time, Qt::UTC) : file.lastModified();
 }
 
-std::vector<TPlaceholder> Placeholders(int id, const QFileInfo& file, int width, int height, const QDateTime& now, const QDateTime& photo)
+std::vector<TPlaceholder> Placeholders(int id, const QFileInfo& file, int width, int height,
+                                       const QDateTime& now, const QDateTime& photo)
 {
     const auto grouped = [](qint64 number) { return QLocale(QLocale::English).toString(number); };
-    const QString bytes = grouped(file.size()), kilobytes = grouped(std::max<qint64>((file.size() + 512) / 1024, file.size() > 0)),
-                  megabytes = NumberText(file.size() / 1048576.0, 2), modified = file.lastModified().toString("yyyy年MM月dd日 HH时mm分ss秒");
+    const QString bytes = grouped(file.size()),
+                  kilobytes = grouped(std::max<qint64>((file.size() + 512) / 1024, file.size() > 0)),
+                  megabytes = NumberText(file.size() / 1048576.0, 2),
+                  modified = file.lastModified().toString("yyyy年MM月dd日 HH时mm分ss秒");
     std::vector<TPlaceholder> all{
         {"文件名", file.completeBaseName()},
         {"filename", file.completeBaseName(), AnyCase},
@@ -80,11 +84,13 @@ std::vector<TPlaceholder> Placeholders(int id, const QFileInfo& file, int width,
 }
 }
 
-QString GetRealTxt(const QString& s, int id, const QString& filename, int nwidth, int nheight, const QDateTime& now)
+QString GetRealTxt(const QString& s, int id, const QString& filename, int nwidth, int nheight,
+                   const QDateTime& now)
 {
     const QFileInfo file(filename);
     const bool exif = s.contains("%EXIF");
-    std::vector<TPlaceholder> found = Placeholders(id, file, nwidth, nheight, now, exif ? GetExifDate(file) : file.lastModified());
+    std::vector<TPlaceholder> found =
+        Placeholders(id, file, nwidth, nheight, now, exif ? GetExifDate(file) : file.lastModified());
     std::erase_if(found, [&](const TPlaceholder& one) { return !s.contains(one.Written(), one.Case); });
     // A photo date in lower case does not switch the replacing on by itself.
     if (!exif && !s.contains("%长序号") && !s.contains("%longnumber") &&

@@ -44,10 +44,15 @@ class TForm101 : public TBatchDialog
 {
 public:
     explicit TForm101(TForm1& main)
-        : TBatchDialog(main, {.Name = "TForm101", .Caption = "批量放大或缩小", .Files = "要缩放的图片文件列表:", .Start = "开始缩放(&B)", .StartIsButton2 = true})
+        : TBatchDialog(main, {.Name = "TForm101",
+                              .Caption = "批量放大或缩小",
+                              .Files = "要缩放的图片文件列表:",
+                              .Start = "开始缩放(&B)",
+                              .StartIsButton2 = true})
     {
         Rows->Add({RB1, SpinEdit1, new QLabel("%")});
-        Rows->Add({Radio(this, "Rb2", "缩放到指定尺寸:"), new QLabel("宽度:"), SpinEdit2, new QLabel("高度:"), SpinEdit3, Ck, CheckBox2, ColorBox1});
+        Rows->Add({Radio(this, "Rb2", "缩放到指定尺寸:"), new QLabel("宽度:"), SpinEdit2, new QLabel("高度:"),
+                   SpinEdit3, Ck, CheckBox2, ColorBox1});
         Rows->Add("Label6", "图像分辩率:", {SpinEdit4, new QLabel("DPI")});
         TB1 = Rows->Slider("Label7", "JPEG 压缩质量:", "TB1", "SpinEdit5", {1, 100, 90});
         Rows->Add({CheckBox1});
@@ -65,7 +70,9 @@ private:
 
     TSize NewSize(const TBitmap& picture) const
     {
-        const auto scaled = [this](double side) { return std::max(1, Round(side * SpinEdit1->Value() / 100)); };
+        const auto scaled = [this](double side) {
+            return std::max(1, Round(side * SpinEdit1->Value() / 100));
+        };
         if (RB1->isChecked())
             return {scaled(picture.Width()), scaled(picture.Height())};
         return Ck->isChecked() ? Fitted({picture.Width(), picture.Height()}, Box()) : Box();
@@ -81,13 +88,17 @@ private:
         const int bits = picture->Bits();
         const TPalette palette = picture->Palette();
         const TSize size = NewSize(*picture);
-        if (!(bits == 32 ? ReduceBmpBest32Bit : ReduceBmpBest)(*picture, *picture, size.width, size.height, work))
+        if (!(bits == 32 ? ReduceBmpBest32Bit : ReduceBmpBest)(*picture, *picture, size.width, size.height,
+                                                               work))
             return false;
         if (!RB1->isChecked() && CheckBox2->isChecked())
             picture = OnBackground(std::move(*picture), Box(), ColorBox1->Selected());
         if (bits < 24 && ExtensionOf(row.Source) == "bmp")
             picture = InFormatOf(std::move(*picture), bits, palette);
-        return WriteResult(row.Output, std::move(*picture), {.Quality = TB1->Value(), .Dpi = SpinEdit4->Value(), .Subsampling = !CheckBox1->isChecked()}, "bmp");
+        return WriteResult(
+            row.Output, std::move(*picture),
+            {.Quality = TB1->Value(), .Dpi = SpinEdit4->Value(), .Subsampling = !CheckBox1->isChecked()},
+            "bmp");
     }
 
     void Start() override
@@ -97,7 +108,8 @@ private:
             return Resize(row);
         };
         Run({.Folder = "缩放后的图像文件", .Work = resize, .AsksFirst = true},
-            "文件缩放已完成。缩放后的文件存放在源文件所在文件夹下的“缩放后的图像文件”文件夹下。", "文件 %1 已存在，是否要替换掉已存在的文件？");
+            "文件缩放已完成。缩放后的文件存放在源文件所在文件夹下的“缩放后的图像文件”文件夹下。",
+            "文件 %1 已存在，是否要替换掉已存在的文件？");
     }
 
     QRadioButton* const RB1 = Radio(this, "RB1", "按比例缩放:", true);

@@ -21,34 +21,104 @@ struct TDatas
 
 enum TType
 {
-    tyByte = 1, tyAscii, tyShort, tyLong, tyRational, tySignedByte, tyUndefined, tySignedShort, tySignedLong, tySignedRational, tyFloat, tyDouble
+    tyByte = 1,
+    tyAscii,
+    tyShort,
+    tyLong,
+    tyRational,
+    tySignedByte,
+    tyUndefined,
+    tySignedShort,
+    tySignedLong,
+    tySignedRational,
+    tyFloat,
+    tyDouble
 };
 
 using TNames = std::map<int, const char*>;
 const TNames Units{{2, "inch"}, {3, "cm"}};
 
-const std::map<int, QString TExifInfo::*> Texts{
-    {270, &TExifInfo::ImageDescription}, {271, &TExifInfo::Make}, {272, &TExifInfo::Model}, {305, &TExifInfo::Software},
-    {306, &TExifInfo::DateTime}, {33432, &TExifInfo::Copyright}, {36867, &TExifInfo::DateTimeOriginal},
-    {36868, &TExifInfo::DateTimeDigitized}, {37520, &TExifInfo::SubSecTime}, {37521, &TExifInfo::SubSecTimeOriginal},
-    {37522, &TExifInfo::SubSecTimeDigitized}, {40964, &TExifInfo::RelatedSoundFile}};
+const std::map<int, QString TExifInfo::*> Texts{{270, &TExifInfo::ImageDescription},
+                                                {271, &TExifInfo::Make},
+                                                {272, &TExifInfo::Model},
+                                                {305, &TExifInfo::Software},
+                                                {306, &TExifInfo::DateTime},
+                                                {33432, &TExifInfo::Copyright},
+                                                {36867, &TExifInfo::DateTimeOriginal},
+                                                {36868, &TExifInfo::DateTimeDigitized},
+                                                {37520, &TExifInfo::SubSecTime},
+                                                {37521, &TExifInfo::SubSecTimeOriginal},
+                                                {37522, &TExifInfo::SubSecTimeDigitized},
+                                                {40964, &TExifInfo::RelatedSoundFile}};
 
 const std::map<int, TExifRational TExifInfo::*> Rationals{
-    {33434, &TExifInfo::ExposureTime}, {33437, &TExifInfo::FNumber}, {37122, &TExifInfo::CompressBitsPerPixel},
-    {37377, &TExifInfo::ShutterSpeed}, {37378, &TExifInfo::ApertureValue}, {37379, &TExifInfo::Brightness},
-    {37380, &TExifInfo::ExposureBias}, {37381, &TExifInfo::MaxAperture}, {37386, &TExifInfo::FocalLength},
-    {41486, &TExifInfo::FocalPlaneXResolution}, {41487, &TExifInfo::FocalPlaneYResolution}};
+    {33434, &TExifInfo::ExposureTime},         {33437, &TExifInfo::FNumber},
+    {37122, &TExifInfo::CompressBitsPerPixel}, {37377, &TExifInfo::ShutterSpeed},
+    {37378, &TExifInfo::ApertureValue},        {37379, &TExifInfo::Brightness},
+    {37380, &TExifInfo::ExposureBias},         {37381, &TExifInfo::MaxAperture},
+    {37386, &TExifInfo::FocalLength},          {41486, &TExifInfo::FocalPlaneXResolution},
+    {41487, &TExifInfo::FocalPlaneYResolution}};
 
 const std::map<int, std::pair<TExifStringValue TExifInfo::*, TNames>> Named{
     {259, {&TExifInfo::Compression, {{1, "未压缩"}, {6, "JPEG"}}}},
     {262, {&TExifInfo::PhotometricInterpretation, {{2, "RGB"}, {6, "YCbCr"}}}},
-    {34850, {&TExifInfo::ExposureProgram, {{1, "手动"}, {2, "常规"}, {3, "孔径优先级"}, {4, "快门优先级"}, {5, "Creative program"}, {6, "Action program"}, {7, "人像模式"}, {8, "风景模式"}}}},
-    {37383, {&TExifInfo::MeteringMode, {{0, "未知"}, {1, "平均"}, {2, "偏中心平均"}, {3, "点"}, {4, "多点"}, {5, "图案"}, {6, "部分"}, {255, "其它"}}}},
-    {37384, {&TExifInfo::LightSource, {{0, "未知"}, {1, "日光"}, {2, "荧光"}, {3, "白炽光"}, {4, "闪光"}, {9, "晴天"}, {10, "多云"}, {11, "阴天"}, {12, "日光灯(D5700-7100K)"}, {13, "白昼日光灯(N4600-5400K)"}, {14, "冷却的白色日光灯(W3900-4500K)"}, {15, "白色日光灯(WW3200-3700K)"}, {17, "标准光A"}, {18, "标准光B"}, {19, "标准光C"}, {20, "D55"}, {21, "D65"}, {22, "D75"}, {255, "其它光源"}}}},
-    {37385, {&TExifInfo::Flash, {{0, "无闪光"}, {1, "有闪光"}, {5, "Strobe return light not detected."}, {7, "Strobe return light detected."}}}},
+    {34850,
+     {&TExifInfo::ExposureProgram,
+      {{1, "手动"},
+       {2, "常规"},
+       {3, "孔径优先级"},
+       {4, "快门优先级"},
+       {5, "Creative program"},
+       {6, "Action program"},
+       {7, "人像模式"},
+       {8, "风景模式"}}}},
+    {37383,
+     {&TExifInfo::MeteringMode,
+      {{0, "未知"},
+       {1, "平均"},
+       {2, "偏中心平均"},
+       {3, "点"},
+       {4, "多点"},
+       {5, "图案"},
+       {6, "部分"},
+       {255, "其它"}}}},
+    {37384,
+     {&TExifInfo::LightSource,
+      {{0, "未知"},
+       {1, "日光"},
+       {2, "荧光"},
+       {3, "白炽光"},
+       {4, "闪光"},
+       {9, "晴天"},
+       {10, "多云"},
+       {11, "阴天"},
+       {12, "日光灯(D5700-7100K)"},
+       {13, "白昼日光灯(N4600-5400K)"},
+       {14, "冷却的白色日光灯(W3900-4500K)"},
+       {15, "白色日光灯(WW3200-3700K)"},
+       {17, "标准光A"},
+       {18, "标准光B"},
+       {19, "标准光C"},
+       {20, "D55"},
+       {21, "D65"},
+       {22, "D75"},
+       {255, "其它光源"}}}},
+    {37385,
+     {&TExifInfo::Flash,
+      {{0, "无闪光"},
+       {1, "有闪光"},
+       {5, "Strobe return light not detected."},
+       {7, "Strobe return light detected."}}}},
     {40961, {&TExifInfo::ColorSpace, {{1, "sRGB"}, {65535, "Uncalibrated"}}}},
     {41488, {&TExifInfo::FocalPlaneResolutionUnit, Units}},
-    {41495, {&TExifInfo::SensingMethod, {{2, "One-chip color area sensor"}, {3, "Two-chip color area sensor"}, {4, "Three-chip color area sensor"}, {5, "Color sequential area sensor"}, {7, "Trilinear sensor"}, {8, "Color sequential linear sensor"}}}}};
+    {41495,
+     {&TExifInfo::SensingMethod,
+      {{2, "One-chip color area sensor"},
+       {3, "Two-chip color area sensor"},
+       {4, "Three-chip color area sensor"},
+       {5, "Color sequential area sensor"},
+       {7, "Trilinear sensor"},
+       {8, "Color sequential linear sensor"}}}}};
 
 QString NameOf(int value, const TNames& names, const QString& otherwise = {})
 {
@@ -133,7 +203,8 @@ private:
     {
         constexpr int Sizes[] = {8, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8};
         const int size = Sizes[type <= tyDouble ? type : 0];
-        const qint64 count = Number(entry + 4, 4), at = count * size > 4 ? P + Number(entry + 8, 4) : entry + 8;
+        const qint64 count = Number(entry + 4, 4),
+                     at = count * size > 4 ? P + Number(entry + 8, 4) : entry + 8;
         const auto fraction = [](qint64 n, qint64 d) {
             return TDatas{d ? double(n) / d : 0, 0, QString("%1/%2").arg(n).arg(d)};
         };
@@ -254,7 +325,8 @@ private:
 std::optional<TExifInfo> ReadExifInfo(const QString& ImageFileName, int SearchRange)
 {
     QFile file(ImageFileName);
-    const QByteArray bytes = file.open(QIODevice::ReadOnly) && file.peek(2) == "\xFF\xD8" ? file.readAll() : QByteArray();
+    const QByteArray bytes =
+        file.open(QIODevice::ReadOnly) && file.peek(2) == "\xFF\xD8" ? file.readAll() : QByteArray();
     const qsizetype marker = bytes.left(qsizetype(SearchRange) + 1).indexOf("\xFF\xE1", 2);
     if (marker < 0 || qstricmp(bytes.mid(marker + 4, 6).constData(), "exif") != 0)
         return {};

@@ -4,6 +4,7 @@
 
 #include "commands/selection_commands.h"
 #include "docwindow/document_window.h"
+#include "model/channels.h"
 #include "model/selection.h"
 #include "platform/canvas.h"
 #include "platform/numbers.h"
@@ -56,8 +57,15 @@ struct TRamp
     }
 };
 
+static void Steepen(TBitmap& mask, const TChannelMap& map)
+{
+    for (int y = 0; y < mask.Height(); ++y)
+        for (uint8_t& value : std::span(mask.Row(y), mask.Width()))
+            value = map[value];
+}
+
 // The selection as a mask, on the whole picture when it is smaller.
-static bool ReshapeMask(TqzImageVcl& img, double radius, double margin, std::optional<TRamp> ramp)
+static bool ReshapeMask(TqzImageVcl& img, const std::function<void(TBitmap& mask)>& change)
 {
     return img.SelRgn.nSeled && Attempt([&] {
                const TRect old = MaskFrame(img.SelRgn), canvas = CanvasFrame(img);
@@ -68,35 +76,61 @@ static bool ReshapeMask(TqzImageVcl& img, double radius, double margin, std::opt
                made.Lx = frame.left;
                made.Ly = frame.top;
                made.nRgn = MaskIn(img.SelRgn, frame);
-               Blur(made.nRgn, radius, margin, img.Threads());
-               for (int y = 0; ramp && y < made.nRgn.Height(); ++y)
-                   std::transform(made.nRgn.Row(y), made.nRgn.Row(y) + made.nRgn.Width(), made.nRgn.Row(y),
-                                  *ramp);
+               change(made.nRgn);
                Replace(img.SelRgn, std::move(made));
                return true;
            });
 }
 
+// Moves an edge that was blurred with the radius outward or inward.
+static TRamp EdgeRamp(int amount, double radius, bool outward)
+{
+    const int width = radius <= 2 ? 10 : 6, low = outward ? amount : 255 - amount - width;
+    return {low, low + width / 2, low + width};
+}
+
+// What the blur makes of the inside of a selection: a little less than 255.
+static int BlurredWhite(double radius)
+{
+    TBitmap white(9, 9, 8);
+    GaussBlur8Wide(white, radius);
+    return white.Row(4)[4];
+}
+
+static void GrowOnce(TBitmap& mask, int amount, bool grow, int threads)
+{
+    const double radius = amount < 2 ? 0.6 : amount / 2.0;
+    TChannelMap ramp = Tabulated(EdgeRamp(amount, radius, grow));
+    if (!grow)
+        std::fill(ramp.begin() + BlurredWhite(radius), ramp.end(), 255);
+    const TBitmap old = grow ? mask : TBitmap();
+    Blur(mask, radius, 2.25, threads);
+    Steepen(mask, ramp);
+    // The blur would wipe out small parts.
+    for (int y = 0; y < old.Height(); ++y)
+        std::transform(old.Row(y), old.Row(y) + old.Width(), mask.Row(y), mask.Row(y),
+                       [](uint8_t before, uint8_t now) { return before == 255 ? before : now; });
+}
+
 bool GrowMask(TqzImageVcl& img, int amount)
 {
-    const int value = std::abs(amount);
-    const double radius = value / 2.0 < 1 ? 0.6 : value / 2.0;
-    const int width = radius <= 2 ? 10 : 6;
-    const TRamp grow{value, value + width / 2, value + width};
-    const TRamp shrink{255 - value - width, 255 - value - width / 2, 255 - value};
-    return ReshapeMask(img, radius, 2.25, amount > 0 ? grow : shrink);
+    // The ramp's level rises with the amount; beyond one pass it would move the edge back again.
+    constexpr int Pass = 20, Most = 500;
+    return ReshapeMask(img, [&](TBitmap& mask) {
+        for (int rest = std::min(std::abs(amount), Most); rest > 0; rest -= Pass)
+            GrowOnce(mask, std::min(rest, Pass), amount > 0, img.Threads());
+    });
 }
 
 bool FeatherMask(TqzImageVcl& img, double radius)
 {
-    if (!ReshapeMask(img, radius, 2.5, std::nullopt))
-        return false;
-    // The blur makes 253 of a flat 255, which would leave traces of what is deleted.
-    TBitmap& mask = img.SelRgn.nRgn;
-    for (int y = 0; y < mask.Height(); ++y)
-        std::replace_if(
-            mask.Row(y), mask.Row(y) + mask.Width(), [](int value) { return value >= 253; }, 255);
-    return true;
+    return ReshapeMask(img, [&](TBitmap& mask) {
+        Blur(mask, radius, 2.5, img.Threads());
+        // The blur makes 253 of a flat 255, which would leave traces of what is deleted.
+        for (int y = 0; y < mask.Height(); ++y)
+            std::replace_if(
+                mask.Row(y), mask.Row(y) + mask.Width(), [](int value) { return value >= 253; }, 255);
+    });
 }
 
 bool RoundMask(TqzImageVcl& img, int size)
@@ -104,7 +138,27 @@ bool RoundMask(TqzImageVcl& img, int size)
     const int radius = Clamp(Trunc(size / 5.0 + 0.5), 1, 200);
     const int width = radius <= 3 ? 30 : radius <= 6 ? 16 : radius <= 8 ? 12 : radius <= 18 ? 8 : 6;
     const int high = radius / 2 + 128;
-    return ReshapeMask(img, radius, 2.25, TRamp{high - width, high - width / 2, high});
+    return ReshapeMask(img, [&](TBitmap& mask) {
+        Blur(mask, radius, 2.25, img.Threads());
+        Steepen(mask, Tabulated(TRamp{high - width, high - width / 2, high}));
+    });
+}
+
+TBitmap EdgeRing(const TBitmap& mask, int width, int threads)
+{
+    const double radius = std::max(width / 4.0, 0.6);
+    const int half = Trunc(width / 2.0 + 0.5);
+    const TChannelMap inner = Tabulated(EdgeRamp(half, radius, false)),
+                      outer = Tabulated(EdgeRamp(half, radius, true));
+    TBitmap ring = mask;
+    GaussBlur8Wide(ring, radius, threads);
+    for (int y = 0; y < ring.Height(); ++y)
+        std::transform(mask.Row(y), mask.Row(y) + mask.Width(), ring.Row(y), ring.Row(y),
+                       [&](uint8_t sharp, uint8_t blurred) {
+                           const int value = std::abs((width == 1 ? sharp : outer[blurred]) - inner[blurred]);
+                           return uint8_t(radius < 1 && value < 64 ? std::max(value - 26, 0) : value);
+                       });
+    return ring;
 }
 
 static QWidget* Row(std::initializer_list<QWidget*> controls)
@@ -186,8 +240,8 @@ static bool IsShape(const TSelRgn& sel)
 
 static TSelRgn* Selection(TForm1& main)
 {
-    TForm2* const document = CommandDocument(main);
-    return document && document->qzImg->SelRgn.nSeled ? &document->qzImg->SelRgn : nullptr;
+    TForm2* const document = SelectedDocument(main);
+    return document ? &document->qzImg->SelRgn : nullptr;
 }
 
 static void Reshape(TForm1& main, const QString& step, const QString& status,

@@ -3,13 +3,17 @@
 #include "commands/selection_commands.h"
 #include "docwindow/document_window.h"
 #include "formats/selection_file.h"
+#include "paint/shape_list.h"
+#include "platform/file_name.h"
+#include "platform/files.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
+#include "ui/content_list.h"
+#include "ui/dialog.h"
 #include "ui/file_dialog.h"
-#include "ui/message.h"
 
-#include <QAbstractButton>
+#include <QFormLayout>
 
 namespace kvimage
 {
@@ -18,8 +22,8 @@ static const std::vector<TFileType> SelectionFiles{{"选区信息文件", {"sel"
 // Select > Save selection
 static void N154Click(TForm1& main)
 {
-    const TForm2* const document = CommandDocument(main);
-    if (!document || !document->qzImg->SelRgn.nSeled)
+    const TForm2* const document = SelectedDocument(main);
+    if (!document)
         return;
     TFileDialog dialog(&main, "存贮选区", SelectionFiles, QFileDialog::AcceptSave);
     if (ShowDialog(dialog) == QDialog::Accepted && !SaveSelRgn(*document->qzImg, dialog.FileName()))
@@ -44,5 +48,77 @@ static void N155Click(TForm1& main)
                     {.Failure = "载入选区失败！"});
 }
 
-static const TCommands commands{{"N154Click", N154Click}, {"N155Click", N155Click}};
+namespace
+{
+// The folder and the name of a new custom shape.
+class TForm72 : public TDialog
+{
+public:
+    explicit TForm72(QWidget* parent) : TDialog(parent, "存贮为自定义形状选区")
+    {
+        setObjectName("TForm72");
+        QRadioButton* const RB1 = Radio(this, "RB1", "存贮至已存在的文件夹:", true);
+        Cb1 = List(this, "Cb1", QStringList("常用形状") + GetFileList(UserFolder("Shape") + '*', QDir::Dirs));
+        Rb2 = Radio(this, "Rb2", "存贮至新建的文件夹:");
+        Edit1 = Edit(this, "Edit1", "新形状");
+        Edit2 = Edit(this, "Edit2");
+        auto* const form = new QFormLayout;
+        form->addRow(RB1, Cb1);
+        form->addRow(Rb2, Edit1);
+        form->addRow(Text(this, "Label1", "自定义形状名称:"), Edit2);
+        Body->addLayout(form);
+        connect(Cb1, &QComboBox::activated, RB1, [RB1] { RB1->setChecked(true); });
+        connect(Edit1, &QLineEdit::textEdited, Rb2, [this] { Rb2->setChecked(true); });
+        Edit2->setFocus();
+    }
+
+    // Empty for the folder of all shapes itself.
+    QString Category() const
+    {
+        return Rb2->isChecked() ? Edit1->text() : Cb1->currentIndex() > 0 ? Cb1->currentText() : QString();
+    }
+    QString Path() const { return FindFile(UserFolder("Shape") + File()); }
+    bool IsValid() const
+    {
+        return IsPlainFileName(Edit2->text()) && (!Rb2->isChecked() || IsPlainFileName(Category()));
+    }
+
+    void accept() override
+    {
+        if (Rb2->isChecked() && Category().trimmed().isEmpty())
+            ShowMessage(this, "请输入正确的新建文件夹名称。", QMessageBox::Critical);
+        else if (Edit2->text().trimmed().isEmpty())
+            ShowMessage(this, "请输入正确的自定义形状名称。", QMessageBox::Critical);
+        else if (!IsValid() || !QFile::exists(Path()) ||
+                 ShowMessage(this, "自义定义形状: " + File() + " 已存在，是否要替换已存在的文件？",
+                             QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes)
+            TDialog::accept();
+    }
+
+private:
+    QString File() const { return (Category().isEmpty() ? "" : Category() + '/') + Edit2->text() + ".bmp"; }
+
+    QComboBox* Cb1;
+    QRadioButton* Rb2;
+    QLineEdit *Edit1, *Edit2;
+};
+}
+
+// Select > Save as custom shape
+static void N339Click(TForm1& main)
+{
+    const TForm2* const document = SelectedDocument(main);
+    if (!document)
+        return;
+    TForm72 dialog(&main);
+    if (ShowDialog(dialog) != QDialog::Accepted)
+        return;
+    if (dialog.IsValid() && QDir().mkpath(QFileInfo(dialog.Path()).path()) &&
+        document->qzImg->SaveSelBitmapToFile(dialog.Path()))
+        loadShapelst(main, dialog.Category());
+    else
+        ShowMessage(&main, "文件保存失败！", QMessageBox::Critical);
+}
+
+static const TCommands commands{{"N154Click", N154Click}, {"N155Click", N155Click}, {"N339Click", N339Click}};
 }

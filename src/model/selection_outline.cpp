@@ -1,5 +1,6 @@
-#include "model/selection.h"
+#include "model/selection_outline.h"
 
+#include "model/selection.h"
 #include "platform/canvas.h"
 #include "platform/numbers.h"
 #include "raster/masks.h"
@@ -72,7 +73,7 @@ std::vector<TPoint> OutlineOf(const TqzImageVcl& img, const TSelRgn& sel)
 {
     const TBitmap& mask = sel.nRgn;
     if (img.ZoomValue == 1)
-        return Trace(mask, {}, mask.Width(), mask.Height());
+        return TraceOutline(mask);
     const TRect whole{0, 0, Round(mask.Width() * img.ZoomValue), Round(mask.Height() * img.ZoomValue)};
     const TPoint place = PlaceInView(img, sel);
     const TRect visible = img.View.bitmap.Box().Moved(-place.x, -place.y);
@@ -256,24 +257,30 @@ bool TqzImageVcl::ReDrawSelRgn()
     });
 }
 
-bool TqzImageVcl::ReArraySelPts()
+std::vector<TPoint> TraceOutline(const TBitmap& mask)
 {
-    const auto& points = SelRgn.nPts;
-    if (points.size() > MaxPathPoints)
-        return false;
-    if (points.empty()) {
-        RefRgnPts();
-        return false;
-    }
-    return Attempt([&] {
+    return Trace(mask, {}, mask.Width(), mask.Height());
+}
+
+bool ChainOutline(std::vector<TPoint>& points)
+{
+    return !points.empty() && points.size() <= MaxPathPoints && Attempt([&] {
         std::vector<TPoint> path{points[0]};
         path.reserve(points.size());
         TPool pool({points.begin() + 1, points.end()});
         while (path.size() < points.size())
             path.push_back(pool.Take(path.back(), path[path.size() < 2 ? 0 : path.size() - 2]));
-        SelRgn.nPts = std::move(path);
+        points = std::move(path);
         return true;
     });
+}
+
+bool TqzImageVcl::ReArraySelPts()
+{
+    if (!SelRgn.nPts.empty())
+        return ChainOutline(SelRgn.nPts);
+    RefRgnPts();
+    return false;
 }
 
 bool TqzImageVcl::OptimizeSelBorder()

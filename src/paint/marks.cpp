@@ -1,6 +1,7 @@
 #include "paint/marks.h"
 
 #include "raster/masks.h"
+#include "raster/spline.h"
 
 #include <QPainter>
 
@@ -14,7 +15,11 @@ void TMark::Draw(TCanvas& canvas) const
     switch (Kind) {
     case Line:
     case Freehand:
+    case Polyline:
         canvas.Polyline(Points);
+        break;
+    case Curve:
+        canvas.Polyline(SplineToPoints(Points));
         break;
     case Polygon:
         canvas.Polygon(Points);
@@ -37,8 +42,9 @@ void TMark::Draw(TCanvas& canvas) const
 
 TRect TMark::Area(int linewidth) const
 {
-    const TRect box = BoxAround(Points);
-    const int margin = (Ring ? 5 : 1) * linewidth + 1;
+    const TRect box = BoxAround(Kind == Curve ? SplineToPoints(Points) : Points);
+    // Drawn enlarged, a curve has more samples and may swing out a little further.
+    const int margin = (Ring ? 5 : 1) * linewidth + (Kind == Curve ? 4 : 1);
     return {box.left - margin, box.top - margin, box.right + margin + 1, box.bottom + margin + 1};
 }
 
@@ -77,7 +83,7 @@ TPen PenOf(const TToolOptions& options)
 
 TBrush BrushOf(const TMark& mark, const TToolOptions& options)
 {
-    return {options.FillColor, mark.Kind <= TMark::Freehand ? bsClear : options.FillStyle};
+    return {options.FillColor, mark.Kind < TMark::Polygon ? bsClear : options.FillStyle};
 }
 
 bool IsSmooth(const TMark& mark, const TToolOptions& options, bool onmask)
@@ -93,6 +99,9 @@ bool IsSmooth(const TMark& mark, const TToolOptions& options, bool onmask)
     }
     case TMark::Freehand:
         return !onmask;
+    case TMark::Polyline:
+    case TMark::Curve:
+        return true;
     case TMark::RoundRect:
         return !filled && (onmask || (options.CornerWidth >= 2 && options.CornerHeight >= 2));
     case TMark::Rectangle:
@@ -117,7 +126,10 @@ constexpr int NoInk = 254;
 TInk InkOf(const TMark& mark, const TToolOptions& options, const TBitmap& plane)
 {
     const int64_t pixels = int64_t(plane.Width()) * plane.Height();
-    const int factor = pixels <= 2'700'000 ? 4 : pixels <= 5'000'000 ? 3 : 2;
+    const bool curve = mark.Kind == TMark::Curve;
+    const int factor = pixels <= (curve ? 3'000'000 : 2'700'000)   ? 4
+                       : pixels <= (curve ? 6'750'000 : 5'000'000) ? 3
+                                                                   : 2;
     TRect area = Intersection(mark.Area(options.LineWidth), plane.Box());
     area.left &= ~7; // hatches begin at the corner of the plane
     area.top &= ~7;

@@ -11,7 +11,9 @@ struct TMark
     enum TKind : uint8_t
     {
         Line,
-        Freehand, // both through all points
+        Freehand, // these through all points
+        Polyline, // a polygon that stays open
+        Curve,    // a spline
         Polygon,
         Ellipse, // these in the box of two points
         RoundRect,

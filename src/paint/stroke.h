@@ -22,6 +22,13 @@ template <class F> void Between(TPoint from, TPoint to, TPoint spacing, F at)
         at(TPoint{Round(from.x + double(dx) * i / length), Round(from.y + double(dy) * i / length)});
 }
 
+// The same for a pointer that is dragged: nothing until it is a whole spacing away.
+template <class F> void Dragged(TPoint from, TPoint to, TPoint spacing, F at)
+{
+    if (spacing.x == 0 || std::abs(to.x - from.x) >= spacing.x || std::abs(to.y - from.y) >= spacing.y)
+        Between(from, to, spacing, at);
+}
+
 // The same for a whole stroke, from its first point on.
 template <class F> void Along(const std::vector<TPoint>& points, TPoint spacing, F at)
 {

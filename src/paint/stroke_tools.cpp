@@ -120,14 +120,13 @@ private:
     {
         const TPoint spacing = stamper.Spacing(options.BrushSpacing), from = points.Last(),
                      to{pointer.x - place.x, pointer.y - place.y};
-        if (spacing.x != 0 && std::abs(to.x - from.x) < spacing.x && std::abs(to.y - from.y) < spacing.y)
-            return;
         std::vector<TPoint> added;
-        Between(from, to, spacing, [&](TPoint at) {
+        Dragged(from, to, spacing, [&](TPoint at) {
             points.Add(at);
             added.push_back(at);
         });
-        Preview(document, added, options);
+        if (!added.empty())
+            Preview(document, added, options);
     }
 
     void Preview(TForm2& document, const std::vector<TPoint>& added, const TToolOptions& options)

@@ -10,14 +10,17 @@ uint8_t NearestEntry(const TPalette& palette, int count, TColor color)
     return std::min_element(palette.begin(), palette.begin() + count, nearer) - palette.begin();
 }
 
-// The square of each entry's way to the nearest point of a cube. Returns the least such square for the farthest.
-KV_FAST static int WaysToCube(const TColor* palette, int count, int r, int g, int b, int edge, int* __restrict nears)
+// The square of each entry's way to the nearest point of a cube. Returns the least such square for the
+// farthest.
+KV_FAST static int WaysToCube(const TColor* palette, int count, int r, int g, int b, int edge,
+                              int* __restrict nears)
 {
     const auto near = [=](int d) { return d - std::min(std::max(d, 0), edge); };
     const auto far = [=](int d) { return std::max(d, edge - d); };
     int reach = INT_MAX;
     for (int i = 0; i < count; ++i) {
-        const int x = (palette[i] & 255) - r, y = (palette[i] >> 8 & 255) - g, z = (palette[i] >> 16 & 255) - b;
+        const int x = (palette[i] & 255) - r, y = (palette[i] >> 8 & 255) - g,
+                  z = (palette[i] >> 16 & 255) - b;
         nears[i] = near(x) * near(x) + near(y) * near(y) + near(z) * near(z);
         reach = std::min(reach, far(x) * far(x) + far(y) * far(y) + far(z) * far(z));
     }

@@ -11,13 +11,15 @@ class TFontDialog : public TDialog
 {
 public:
     TFontDialog(QWidget* parent, const TFont& font)
-        : TDialog(parent, "字体"), name(List(this, "FontName", FontNames())), size(Spin(this, "FontSize", 1, 1000, font.Size)),
+        : TDialog(parent, "字体"), name(List(this, "FontName", FontNames())),
+          size(Spin(this, "FontSize", 1, 1000, font.Size)),
           color(ColorButton(this, "FontColor", font.Color, [this] { ShowSample(); }))
     {
         setObjectName("FDL");
         name->setCurrentText(font.Name);
         for (const char* style : {"粗体", "斜体", "下划线", "删除线"}) {
-            styles << Check(this, QString("FontStyle%1").arg(styles.size() + 1), style, font.Style >> styles.size() & 1);
+            styles << Check(this, QString("FontStyle%1").arg(styles.size() + 1), style,
+                            font.Style >> styles.size() & 1);
             connect(styles.last(), &QCheckBox::toggled, this, &TFontDialog::ShowSample);
         }
         auto* const rows = new TRows(this, Body);
@@ -48,7 +50,8 @@ private:
     {
         QPalette colors = palette();
         colors.setColor(QPalette::WindowText, QColorOf(color->SelColor()));
-        colors.setColor(QPalette::Window, LumaOf(PixelOf(color->SelColor())) > 200 ? Qt::darkGray : Qt::white);
+        colors.setColor(QPalette::Window,
+                        LumaOf(PixelOf(color->SelColor())) > 200 ? Qt::darkGray : Qt::white);
         sample->setPalette(colors);
         sample->setFont(FontOf(Font()));
     }

@@ -26,11 +26,14 @@ class Batches : public WindowTest
 protected:
     Batches() : WindowTest({})
     {
-        const auto with = [](const char* picture) { return Joined(PictureOf(picture).colors, PictureOf(picture).alpha, 1); };
+        const auto with = [](const char* picture) {
+            return Joined(PictureOf(picture).colors, PictureOf(picture).alpha, 1);
+        };
         TBitmap indexed(80, 40, 8);
         indexed.SetPalette(TPalette{ColorOf(9, 8, 7), ColorOf(200, 100, 50)});
         indexed.Fill(1);
-        Write("turned.jpg", WriteJpeg(TBitmap(40, 80), {.App1 = WriteExif({{exOrientation, 3, QByteArray("\6\0", 2)}})}));
+        Write("turned.jpg",
+              WriteJpeg(TBitmap(40, 80), {.App1 = WriteExif({{exOrientation, 3, QByteArray("\6\0", 2)}})}));
         Write("indexed.bmp", WriteBmp(indexed));
         Write("alpha.bmp", WriteBmp(with("F(80,40,#FF0000,100)")));
         Write("clear.png", WritePng(with("F(80,40,#FF0000,51)")));
@@ -47,7 +50,10 @@ protected:
         files << folder.filePath(name);
         ReplaceFile(files.last(), bytes);
     }
-    TBitmap Result(const QString& name) const { return ReadPicture(folder.filePath(name)).value_or(TPictureFile{}).Bitmap; }
+    TBitmap Result(const QString& name) const
+    {
+        return ReadPicture(folder.filePath(name)).value_or(TPictureFile{}).Bitmap;
+    }
 
     // Lists the files, clicks the named buttons or sets NAME=NUMBER, and starts.
     void Run(const QString& item, const QString& words, const std::function<void(QDialog&)>& more = {})
@@ -78,7 +84,10 @@ protected:
         };
         main.RunItem(item);
     }
-    void ExpectTwoFailures() const { EXPECT_THAT(told, AllOf(HasSubstr(" 2 个"), HasSubstr("broken.gif"), HasSubstr("missing.jpg"))); }
+    void ExpectTwoFailures() const
+    {
+        EXPECT_THAT(told, AllOf(HasSubstr(" 2 个"), HasSubstr("broken.gif"), HasSubstr("missing.jpg")));
+    }
 
     QTemporaryDir folder;
     QStringList files;
@@ -88,22 +97,22 @@ protected:
 
 TEST_F(Batches, ConversionCopiesOrEncodesAndKeepsWhatTheUserKeeps)
 {
-    Run("N387Click", "");
+    Run("N387", "");
     ExpectTwoFailures();
     EXPECT_EQ(FileSizeOf(folder.filePath("转换后的jpg文件/turned.jpg")), FileSizeOf(files[0]));
     EXPECT_NEAR(Result("转换后的jpg文件/clear.jpg").Pixel(5, 5).g, 204, 3);
-    Run("N387Click", "Cb=1");
+    Run("N387", "Cb=1");
     EXPECT_EQ(Result("转换后的png文件/turned.png").Width(), 80);
     EXPECT_EQ(Result("转换后的png文件/alpha.png").Pixels32(5)[5].a, 100);
     ReplaceFile(folder.filePath("转换后的png文件/white.png"), "kept");
-    Run("N387Click", "Cb=1");
+    Run("N387", "Cb=1");
     EXPECT_EQ(FileSizeOf(folder.filePath("转换后的png文件/white.png")), 4);
     ExpectTwoFailures();
 }
 
 TEST_F(Batches, ResizingKeepsFormatPaletteAndAlpha)
 {
-    Run("N423Click", "SpinEdit4=300");
+    Run("N423", "SpinEdit4=300");
     ExpectTwoFailures();
     const auto photo = ReadPicture(folder.filePath("缩放后的图像文件/turned.jpg"));
     EXPECT_EQ(photo->Bitmap.Box(), (TRect{0, 0, 40, 20}));
@@ -113,7 +122,7 @@ TEST_F(Batches, ResizingKeepsFormatPaletteAndAlpha)
     EXPECT_EQ(Result("缩放后的图像文件/clear.png").Pixels32(3)[3].a, 51);
 
     QDir(folder.filePath("缩放后的图像文件")).removeRecursively();
-    Run("N423Click", "Rb2 SpinEdit2=20 SpinEdit3=30 CheckBox2");
+    Run("N423", "Rb2 SpinEdit2=20 SpinEdit3=30 CheckBox2");
     const TBitmap padded = OnWhite(Result("缩放后的图像文件/clear.png"));
     EXPECT_EQ(padded.Box(), (TRect{0, 0, 20, 30}));
     EXPECT_EQ(padded.Color(0, 9), clWhite);
@@ -122,7 +131,8 @@ TEST_F(Batches, ResizingKeepsFormatPaletteAndAlpha)
 
 TEST_F(Batches, TextLogoAndFrameLandOnEachPicture)
 {
-    Run("N424Click", "Cb2=2 SpinEdit2=0", [](QDialog& dialog) { dialog.findChild<QPlainTextEdit*>()->setPlainText("%序号%"); });
+    Run("N424", "Cb2=2 SpinEdit2=0",
+        [](QDialog& dialog) { dialog.findChild<QPlainTextEdit*>()->setPlainText("%序号%"); });
     ExpectTwoFailures();
     const TBitmap numbered = Result("加入文字后的图像/white.bmp");
     EXPECT_EQ(numbered.Bits(), 24);
@@ -134,18 +144,18 @@ TEST_F(Batches, TextLogoAndFrameLandOnEachPicture)
     EXPECT_EQ(right, 0);
     EXPECT_EQ(Result("加入文字后的图像/alpha.bmp").Pixels32(39)[79].a, 100);
 
-    Run("Logo1Click", "");
+    Run("Logo1", "");
     EXPECT_THAT(told, HasSubstr("请首先设置正确的图标文件位置"));
-    Run("Logo1Click", "BitBtn1");
+    Run("Logo1", "BitBtn1");
     ExpectTwoFailures();
     const TBitmap marked = Result("加入图标后的图像/white.bmp");
     EXPECT_EQ(marked.Color(69, 10), ColorOf(255, 155, 155));
     EXPECT_EQ(marked.Color(70, 10), clWhite);
     EXPECT_EQ(marked.Color(69, 9), clWhite);
 
-    Run("N463Click", "");
+    Run("N463", "");
     EXPECT_THAT(told, HasSubstr("请首先选中要添加的相框"));
-    Run("N463Click", "ListBox1=1 LV2=0");
+    Run("N463", "ListBox1=1 LV2=0");
     ExpectTwoFailures();
     const TBitmap framed = Result("加入相框后的图像/indexed.bmp");
     EXPECT_EQ(framed.Pixels32(20)[40], (TPixel32{50, 100, 200, 255}));
@@ -154,27 +164,28 @@ TEST_F(Batches, TextLogoAndFrameLandOnEachPicture)
 
 TEST_F(Batches, CollagesOpenAsPages)
 {
-    Run("N426Click", "Rb1 SpinEdit1=10 SpinEdit2=2 SpinEdit3=2");
+    Run("N426", "Rb1 SpinEdit1=10 SpinEdit2=2 SpinEdit3=2");
     ExpectTwoFailures();
     ASSERT_EQ(main.Documents().size(), 2);
     const TBitmap& grid = main.Documents()[0]->qzImg->Layers[0].Data;
     EXPECT_EQ(grid.Box(), (TRect{0, 0, 20, 20}));
     EXPECT_EQ(grid.Color(10, 9), ColorOf(200, 100, 50));
 
-    Run("N426Click", "");
+    Run("N426", "");
     const TqzImageVcl& layered = *main.ActiveDocument()->qzImg;
     EXPECT_EQ(layered.LayerCount, 11);
     EXPECT_EQ(LayerFrame(layered, 3), (TRect{200, 60, 360, 140}));
     EXPECT_EQ(layered.Layers[4].nType, lkText);
 
-    Run("N426Click", "CheckBox2 Ck");
+    Run("N426", "CheckBox2 Ck");
     const TqzImageVcl& flat = *main.ActiveDocument()->qzImg;
     EXPECT_EQ(CanvasFrame(flat), (TRect{0, 0, 900, 392}));
     EXPECT_EQ(SelectedBox(flat.Layers[0].mark8), (TRect{8, 48, 888, 128}));
 
-    for (const char* words : {"SpinEdit4=-1000", "SpinEdit1=1000 SpinEdit2=1000 SpinEdit4=1000 SpinEdit5=1000"}) {
+    for (const char* words :
+         {"SpinEdit4=-1000", "SpinEdit1=1000 SpinEdit2=1000 SpinEdit4=1000 SpinEdit5=1000"}) {
         files = QStringList(words[9] == '1' ? 5000 : 1, files[0]);
-        Run("N426Click", words);
+        Run("N426", words);
         EXPECT_THAT(told, HasSubstr("无法生成"));
     }
     EXPECT_EQ(main.Documents().size(), 4);

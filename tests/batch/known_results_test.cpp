@@ -13,19 +13,36 @@ static TWords WordsOf(const QString& column)
 {
     TWords words;
     for (const QString& word : column.split(' '))
-        words[word.section('=', 0, 0).toStdString()] = QByteArray::fromPercentEncoding(word.section('=', 1).toUtf8()).toStdString();
+        words[word.section('=', 0, 0).toStdString()] =
+            QByteArray::fromPercentEncoding(word.section('=', 1).toUtf8()).toStdString();
     return words;
 }
 
-static QString Told(const QString& text) { return text; }
-static QString Told(const QStringList& lines) { return lines.join('\n'); }
-static QString Told(qint64 number) { return QString::number(number); }
-static QString Told(const TExifRational& value) { return value.RationalText + ':' + QString::number(value.Value); }
-static QString Told(const TExifStringValue& value) { return QString::number(value.Value) + ':' + value.Text; }
+static QString Told(const QString& text)
+{
+    return text;
+}
+static QString Told(const QStringList& lines)
+{
+    return lines.join('\n');
+}
+static QString Told(qint64 number)
+{
+    return QString::number(number);
+}
+static QString Told(const TExifRational& value)
+{
+    return value.RationalText + ':' + QString::number(value.Value);
+}
+static QString Told(const TExifStringValue& value)
+{
+    return QString::number(value.Value) + ':' + value.Text;
+}
 
 TEST(KnownResults, CameraData)
 {
-    for (const TTableRow& row : ClaimRows("animator.tsv", [](const QString& name) { return name == "TExifInfo"; })) {
+    for (const TTableRow& row :
+         ClaimRows("animator.tsv", [](const QString& name) { return name == "TExifInfo"; })) {
         const auto info = ReadExifInfo(TestData("animator/" + row.Arguments.section('=', 1)));
         TWords read{{"error", info ? "false" : "true"}};
         // clang-format off
@@ -48,15 +65,24 @@ TEST(KnownResults, CameraData)
 
 TEST(KnownResults, Placeholders)
 {
-    for (const TTableRow& row : ClaimRows("animator.tsv", [](const QString& name) { return name == "GetRealTxt"; })) {
+    for (const TTableRow& row :
+         ClaimRows("animator.tsv", [](const QString& name) { return name == "GetRealTxt"; })) {
         TWords arguments = WordsOf(row.Arguments), input = WordsOf(row.Input);
-        const auto time = [&](const char* key) { return QDateTime::fromString(input[key].c_str(), Qt::ISODate); };
+        const auto time = [&](const char* key) {
+            return QDateTime::fromString(input[key].c_str(), Qt::ISODate);
+        };
         const QTemporaryDir folder;
-        QFile file(folder.filePath(arguments["filename"].c_str())), photo(TestData("animator/") + input["filename"].c_str());
+        QFile file(folder.filePath(arguments["filename"].c_str())),
+            photo(TestData("animator/") + input["filename"].c_str());
         ASSERT_TRUE(file.open(QIODevice::WriteOnly | QIODevice::Unbuffered));
-        file.write(input.contains("bytes") || !photo.open(QIODevice::ReadOnly) ? QByteArray(std::stoi(input["bytes"]), 0) : photo.readAll());
+        file.write(input.contains("bytes") || !photo.open(QIODevice::ReadOnly)
+                       ? QByteArray(std::stoi(input["bytes"]), 0)
+                       : photo.readAll());
         file.setFileTime(time("modified"), QFile::FileModificationTime);
-        EXPECT_EQ(kvimage::GetRealTxt(arguments["s"].c_str(), std::stoi(arguments["id"]), file.fileName(), std::stoi(arguments["nwidth"]), std::stoi(arguments["nheight"]), time("clock")).toStdString(),
+        EXPECT_EQ(kvimage::GetRealTxt(arguments["s"].c_str(), std::stoi(arguments["id"]), file.fileName(),
+                                      std::stoi(arguments["nwidth"]), std::stoi(arguments["nheight"]),
+                                      time("clock"))
+                      .toStdString(),
                   WordsOf(row.Expect)["text"]);
     }
     EXPECT_EQ(kvimage::GetRealTxt("%文件名%-%序号%", 7, "/a%文件名%%序号%.jpg", 1, 1), "a%文件名%%序号%-7");
