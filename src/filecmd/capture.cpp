@@ -5,6 +5,7 @@
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/requests.h"
+#include "ui/application.h"
 #include "ui/dialog.h"
 #include "ui/screen_capture.h"
 

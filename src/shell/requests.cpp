@@ -1,6 +1,7 @@
 #include "shell/requests.h"
 
 #include "shell/main_window.h"
+#include "ui/application.h"
 #include "ui/dispatch.h"
 
 #include <QApplication>
@@ -29,13 +30,6 @@ void QZIMAGE_DDEExecuteMacro(TForm1& main, const QString& text)
     TMacro macro{main, line.mid(tag + 1, line.size() - tag - 2)};
     if (handler && !IsEditorBusy())
         (*handler)(macro);
-}
-
-void ComeToFront(TForm1& main)
-{
-    main.setWindowState(main.windowState() & ~Qt::WindowMinimized);
-    main.raise();
-    main.activateWindow();
 }
 
 // There is one mailbox, so any number but 0 serves as its handle.

@@ -3,6 +3,7 @@
 //     static const TMessages messages{{"101,2", OpenMailboxFile}}; // wParam and lParam
 //     static const TMacros macros{{"CloseGIF", CloseGIF}, {"[openfile]", OpenFile}}; // tags in lower case
 
+#include "link/exchange.h"
 #include "ui/registry.h"
 
 namespace kvimage
@@ -23,7 +24,6 @@ struct TMacro
 };
 using TMacros = TRegistry<TMacro, void>;
 
-constexpr int MessageDone = 100;
 // 0 for a message that is unknown, has failed or is refused.
 int OnCustomMessage(TForm1& main, int wParam, int lParam, QString& mailbox);
 void QZIMAGE_DDEExecuteMacro(TForm1& main, const QString& macro);
@@ -47,7 +47,4 @@ private:
 
 // The file that the command line has opened; the first "[openfile]" for it opens nothing.
 inline QString cmdln;
-
-// Restores the main window and gives it the focus.
-void ComeToFront(TForm1& main);
 }

@@ -16,8 +16,7 @@
 namespace kvimage
 {
 static const QString Title = "Korvane图像处理系统 标准版";
-static const TLinkedWindow Editor{"TForm1", EditorCaption, "korvanesoft image manage system is run"};
-static const QString AnyVersion = "Korvane图像处理系统 7.";
+static const TLinkedWindow Editor{"TForm1", EditorCaption, EditorMarker};
 constexpr int Mailbox = 101, OpenMailboxFile = 2;
 
 QString QuotedCommand(const QString& program)
@@ -94,7 +93,7 @@ static bool ForwardToRunningEditor(const QString& path)
 {
     if (!MarkerExists(Editor.Marker) || !QFile::exists(path))
         return false;
-    const auto window = FindLinkedWindow(Editor.Class, AnyVersion);
+    const auto window = FindLinkedWindow(Editor.Class, EditorCaptionPart);
     if (!window || !WriteMailbox(*window, QFileInfo(path).absoluteFilePath()) ||
         SendCustomMessage(*window, Mailbox, OpenMailboxFile) != MessageDone)
         return false;

@@ -6,6 +6,7 @@
 
 #include <QLibraryInfo>
 #include <QTranslator>
+#include <QWidget>
 
 static QPalette Colors()
 {
@@ -69,4 +70,11 @@ bool TApplication::notify(QObject* receiver, QEvent* event)
         ShowMessage(activeWindow(), QString::fromUtf8(error.what()), QMessageBox::Warning);
     }
     return false;
+}
+
+void ComeToFront(QWidget& window)
+{
+    window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
+    window.raise();
+    window.activateWindow();
 }

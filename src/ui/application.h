@@ -10,3 +10,6 @@ public:
     TApplication(int& argc, char** argv, const QString& title, const QString& icon);
     bool notify(QObject* receiver, QEvent* event) override;
 };
+
+// Restores a minimised window and gives it the focus.
+void ComeToFront(QWidget& window);

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "animator/document_window.h"
+
+namespace kvatmake
+{
+// The last frame has been on the screen for so many more milliseconds, and now the capture is. It becomes a
+// frame only when it looks different.
+void AddCapture(TForm2& document, TBitmap capture, int elapsed);
+}

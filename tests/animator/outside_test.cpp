@@ -1,0 +1,71 @@
+#include "animator/animator_test.h"
+#include "animator/file_commands.h"
+#include "animator/screen_recorder.h"
+#include "link/exchange.h"
+#include "link/link.h"
+#include "platform/texts.h"
+#include "support/desktop.h"
+
+using namespace kvatmake;
+using testing::HasSubstr;
+
+TEST_F(AnimatorTest, AFrameGoesToTheRealEditorAndReturnsToItsOwnPlace)
+{
+    TAnimation amn = Numbered(3, 1);
+    TBitmap indexed(7, 5, 8);
+    indexed.Fill(90);
+    amn.Selected().nBmp = indexed;
+    TForm2& document = Open(amn);
+    const auto editor = [] { return FindLinkedWindow("TForm1", EditorCaptionPart); };
+    const auto stop = qScopeGuard([&] {
+        if (editor())
+            ExecuteMacro(*editor(), "Exit");
+    });
+    Click("J1Click");
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return editor().has_value(); }, 20000));
+    QTest::qWait(1500);
+
+    document.Amn.DelBmp(0);
+    document.Select(1);
+    main.activateWindow();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return document.docchanged; }, 20000));
+    EXPECT_EQ(document.Amn.Frames[0].nBmp->Bits(), 24);
+    EXPECT_EQ(document.Amn.Frames[0].nBmp->Color(6, 4), ColorOf(90, 90, 90));
+    EXPECT_EQ(document.Amn.Frames[1].nBmp->Color(0, 0), TColor(3));
+    EXPECT_FALSE(QFile::exists(GetTempDir() + "IMG_EDIT.bmpt"));
+    EXPECT_TRUE(document.UnDoHistory());
+    EXPECT_EQ(document.Amn.Frames[0].nBmp->Bits(), 8);
+}
+
+TEST_F(AnimatorTest, ThePreviewPageNamesAnyFileSafely)
+{
+    TDesktop desktop;
+    const auto page = [&] {
+        Click("V3Click");
+        QFile file(QUrl(desktop.Opened.last()).toLocalFile());
+        return file.open(QIODevice::ReadOnly) ? FromAnsi(file.readAll()).toStdString() : "";
+    };
+    TForm2& document = Open(Numbered(2));
+    EXPECT_THAT(page(), HasSubstr("/tmp.gif\" width=\"40\""));
+    QDir().mkpath(Path("动画 #1 100%"));
+    ASSERT_TRUE(SaveGIF1(document, Path("动画 #1 100%/<動>.gif")));
+    EXPECT_THAT(page(), testing::AllOf(HasSubstr("/%E5%8A%A8%E7%94%BB%20%231%20100%25/%3C"),
+                                       HasSubstr("<title>&lt;&#21205;&gt;.gif</title>"),
+                                       HasSubstr("动画帧数：2"), testing::Not(HasSubstr("iframe"))));
+    document.docchanged = true;
+    EXPECT_THAT(page(), HasSubstr("/tmp.gif"));
+    EXPECT_TRUE(document.docchanged);
+}
+
+TEST_F(AnimatorTest, AStillScreenOnlyLengthensItsFrame)
+{
+    TForm2& document = Open(Numbered(1));
+    for (const TColor color : {1, 1, 2, 2, 1})
+        AddCapture(document, Filled(40, 30, color), 206);
+    EXPECT_THAT(DelaysOf(document.Amn), testing::ElementsAre(73, 42, 0));
+    Click("ToolButton26Click");
+    EXPECT_THAT(messages.join(' ').toStdString(), HasSubstr("X11"));
+}
