@@ -131,6 +131,15 @@ void TForm1::ShowDocument()
     SetStatus(1, active ? QString("%1×%2 像素").arg(active->Amn.AWidth).arg(active->Amn.AHeight) : QString());
 }
 
+// Qt's own display of a hint would hide the progress bar while a tool button's command works.
+bool TForm1::event(QEvent* event)
+{
+    if (event->type() != QEvent::StatusTip)
+        return QMainWindow::event(event);
+    qzStb->ShowHint(static_cast<QStatusTipEvent*>(event)->tip());
+    return true;
+}
+
 void TForm1::closeEvent(QCloseEvent* event)
 {
     // All are asked before the first one closes.

@@ -52,6 +52,7 @@ signals:
     void DocumentsChanged(); // one has opened, closed or become active
 
 protected:
+    bool event(QEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
