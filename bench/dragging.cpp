@@ -2,7 +2,9 @@
 
 #include "window.h"
 
+#include "raster/masks.h"
 #include "shell/option_bar.h"
+#include "ui/controls.h"
 
 #include <benchmark/benchmark.h>
 
@@ -32,6 +34,27 @@ template <int code> QPoint Selecting(TWindow& window)
     window.main.SetToolCode(code);
     window.main.OptionBar().Control<QAbstractButton>(code == 2 ? "opnRb5" : "opnRb2")->setChecked(true);
     return window.Middle() - QPoint(300, 200);
+}
+
+// With a tip of 100 pixels, a disc as the shape and a selection of 300 x 300.
+template <int code> QPoint Retouching(TWindow& window)
+{
+    static const QTemporaryDir folder;
+    const QString disc = folder.filePath("disc.bmp");
+    TBitmap picture(256, 256, 8);
+    DrawEllipseMask8(picture);
+    picture.View().save(disc);
+    TOptionBar& options = window.main.OptionBar();
+    options.Brush.File = options.ShapeFile = disc;
+    options.Control<TSpinEdit>("opnEdit12")->SetValue(100);
+    options.Control<TSpinEdit>("opnEdit13")->SetValue(100);
+    window.img.SelRgn.nType = skEllipse;
+    window.img.SelRgn.nRgnPts = {{2850, 1850}, {3150, 2150}};
+    window.img.CreateRgnBmp(window.img.CurrID, 0, 0, 0, true);
+    window.img.SelRgn.nSeled = true;
+    window.document.SelectionChanged();
+    window.main.SetToolCode(code);
+    return window.Middle() + QPoint(100, 100);
 }
 
 QPoint Layer(TWindow& window)
@@ -114,6 +137,14 @@ const struct
     {"Ellipse", Selecting<3>, {20}},
     {"Lasso", Selecting<5>, {20}},
     {"Polygon", Selecting<6>, {20}},
+    {"Shape", Retouching<tcShapeSelection>, {20, 100}},
+    {"Smart", Retouching<tcSmartSelection>, {20, 100}},
+    {"Curve", Retouching<tcCurve>, {20, 100}},
+    {"Clone", Retouching<tcClone>, {20, 100}},
+    {"Lighten", Retouching<tcLighten>, {20, 100}},
+    {"Shrink", Retouching<tcShrink>, {20, 100}},
+    {"RedEye", Retouching<tcRedEye>, {20, 100}},
+    {"Patch", Retouching<tcPatch>, {20, 100}},
     {"Layer", Layer, {20, 100, 125, 400}},
     {"Group", Group, {20, 125}},
     {"Selection", Selection, {20, 100, 140}},

@@ -1,3 +1,4 @@
+#include "docwindow/nodes.h"
 #include "docwindow/state.h"
 #include "docwindow/transaction.h"
 #include "platform/settings.h"
@@ -140,13 +141,16 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
     if (now.toolcode != ToolCode())
         FinishTool();
     if (button != Qt::LeftButton) {
-        if (button == Qt::RightButton && !now.pressed)
+        if (button != Qt::RightButton || now.pressed)
+            return;
+        if (auto* nodes = dynamic_cast<TNodeTool*>(now.tool); nodes && nodes->RightClick(*this, point))
+            now.view->Update();
+        else
             ShowPopup(position);
         return;
     }
     FindHandle(point);
-    const bool polygon = Busy() && (now.toolcode == tcPolygonLasso || now.toolcode == tcPolygon);
-    now.guide = polygon || now.overhandle ? -1 : GuideAt(point);
+    now.guide = Busy() || now.overhandle ? -1 : GuideAt(point);
     if (now.guide >= 0)
         return;
     now.borrowed = !Busy() && !now.overhandle && ToolCode() != tcMove && shift & Qt::ControlModifier;

@@ -83,6 +83,22 @@ void TSelectTool::Join(TForm2& document, TSelMode mode, TSelRgn shape, bool smoo
     Select(document, mode, std::move(shape), smooth);
 }
 
+void TSelectTool::JoinMask(TForm2& document, TSelMode mode, TSelRgn made)
+{
+    constexpr bool (TqzImageVcl::*Operations[])(const TBitmap&) = {
+        nullptr, &TqzImageVcl::AddBitmapToSel, &TqzImageVcl::DelBitmapToSel, &TqzImageVcl::OverLopToSel,
+        &TqzImageVcl::DelOldBitmapToSel};
+    TqzImageVcl& img = *document.qzImg;
+    const bool combines = existed && mode != smNew;
+    const TBitmap old = combines ? MaskIn(img.SelRgn, MaskFrame(made)) : TkvBitmapEx();
+    Record(document);
+    Replace(img.SelRgn, std::move(made));
+    img.SelRgn.nSeled = true;
+    if (combines && !(img.*Operations[mode])(old))
+        throw std::bad_alloc();
+    document.SelectionChanged();
+}
+
 void TSelectTool::Deselect(TForm2& document)
 {
     Record(document);

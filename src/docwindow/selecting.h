@@ -30,6 +30,7 @@ protected:
     void Begin(TForm2& document, const QString& name, TSelMode mode); // names the undo step
     void Follow(TForm2& document, TSelMode mode); // the pointer and the old selection show the mode
     void Join(TForm2& document, TSelMode mode, TSelRgn shape, bool smooth);
+    void JoinMask(TForm2& document, TSelMode mode, TSelRgn made); // the result has the frame of this mask
     void Deselect(TForm2& document);
 
 private:

@@ -2,6 +2,7 @@
 // the selected pixels when they are part of the transform.
 
 #include "docwindow/document_window.h"
+#include "docwindow/nodes.h"
 #include "docwindow/rubber_band.h"
 #include "docwindow/selecting.h"
 #include "docwindow/state.h"
@@ -91,20 +92,9 @@ public:
             document.View().viewport()->setCursor(Qt::ArrowCursor);
     }
 
-    // Into the stretch that passes nearest.
     void Insert(TForm2& document, TPoint point)
     {
-        auto& points = shape.nRgnPts;
-        std::size_t place = 0;
-        double least = std::numeric_limits<double>::max();
-        for (std::size_t i = 0; i < points.size(); ++i) {
-            const double distance = Distance(point, points[i], points[(i + 1) % points.size()]);
-            if (distance < least) {
-                least = distance;
-                place = i + 1;
-            }
-        }
-        points.insert(points.begin() + std::ptrdiff_t(place), point);
+        InsertNode(shape.nRgnPts, point, true);
         Change(document, shape);
     }
 
@@ -165,14 +155,6 @@ private:
             return;
         points.erase(points.begin() + point);
         Change(document, shape);
-    }
-
-    static double Distance(TPoint point, TPoint from, TPoint to)
-    {
-        const double dx = to.x - from.x, dy = to.y - from.y, x = point.x - from.x, y = point.y - from.y;
-        const double length = dx * dx + dy * dy;
-        const double way = length == 0 ? 0 : std::clamp((x * dx + y * dy) / length, 0.0, 1.0);
-        return std::hypot(x - way * dx, y - way * dy);
     }
 
     TSelRgn shape; // picture coordinates

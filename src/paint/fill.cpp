@@ -22,7 +22,8 @@ static void FillAlike(const TPaintPlanes& planes, TPoint seed, const TToolOption
         double share = filled / 255.0 * (selected / 255.0);
         uint8_t* const alpha = planes.Alpha ? planes.Alpha->Row(y) + x : nullptr;
         if (alpha && planes.Sel) {
-            const int old = std::exchange(*alpha, Clamp255(Round(*alpha * (1 - share) + filled * share)));
+            const int old = *alpha;
+            *alpha = Clamp255(std::max(old, Round(old * (1 - share) + filled * share)));
             share = ShareOver(share, selected, old);
         } else if (alpha) {
             *alpha = Clamp255(*alpha + filled);

@@ -3,6 +3,7 @@
 #include "docwindow/document_window.h"
 #include "layerstyle/layer_style.h"
 #include "model/compose.h"
+#include "paint/marks.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/mask_thumbnail.h"
@@ -24,8 +25,12 @@ TPaintMemory& PaintMemory(TForm2& document)
     return static_cast<TOwned&>(*memory);
 }
 
-static const TPressWatcher anchoring{
-    [](TForm2& document, TPoint press, Qt::KeyboardModifiers) { PaintMemory(document).anchor = press; }};
+static const TPressWatcher anchoring{[](TForm2& document, TPoint press, Qt::KeyboardModifiers shift) {
+    const bool source =
+        document.ToolCode() == tcClone && shift & Qt::AltModifier && !(shift & Qt::ShiftModifier);
+    if (!source)
+        PaintMemory(document).anchor = press;
+}};
 
 bool PaintsOnMask(const TForm2& document)
 {
@@ -35,7 +40,20 @@ bool PaintsOnMask(const TForm2& document)
 
 bool CanPaint(TForm2& document)
 {
-    return PaintsOnMask(document) || CanSetLayerEff(document.Main, document.qzImg->CurrID);
+    return PaintsOnMask(document) || CanPaintPixels(document);
+}
+
+bool CanPaintPixels(TForm2& document)
+{
+    return CanSetLayerEff(document.Main, document.qzImg->CurrID);
+}
+
+void CompleteMask(TForm2& document)
+{
+    TqzImageVcl& img = *document.qzImg;
+    const TRect frame = LayerFrame(img, img.CurrID);
+    TBitmap& mask = img.Layers[img.CurrID].Mark;
+    mask.SetSize(std::max(mask.Width(), frame.Width()), std::max(mask.Height(), frame.Height()));
 }
 
 TPoint LayerPlace(const TForm2& document)
@@ -44,27 +62,24 @@ TPoint LayerPlace(const TForm2& document)
     return {frame.left, frame.top};
 }
 
-void RecordPainting(TForm2& document, const QString& name, const QRegion& area)
+static void Record(TForm2& document, const QString& name, const QRegion& area, bool onmask)
 {
     const int layer = document.qzImg->CurrID;
-    if (!PaintsOnMask(document)) {
+    if (!onmask) {
         document.AddLayerChangeHistory(name, layer, lpColors | lpAlpha, area);
         return;
     }
-    // A mask that is smaller than its layer reads as white beyond its edge.
-    const TRect frame = LayerFrame(*document.qzImg, layer);
-    TBitmap& mask = document.qzImg->Layers[layer].Mark;
-    mask.SetSize(std::max(mask.Width(), frame.Width()), std::max(mask.Height(), frame.Height()));
+    CompleteMask(document);
     document.AddLayerMaskChangeHistory(name, layer, area);
 }
 
-void ShowPainted(TForm2& document, const QRegion& area)
+static void Show(TForm2& document, const QRegion& area, bool onmask)
 {
     TqzImageVcl& img = *document.qzImg;
     const int layer = img.CurrID;
     const bool whole = area.isEmpty() || HasEffects(img.Layers[layer]); // effects reach beyond the area
     document.docchanged = true;
-    if (whole && !PaintsOnMask(document)) {
+    if (whole && !onmask) {
         document.UpdateLayerChange(layer);
         return;
     }
@@ -80,20 +95,50 @@ void ShowPainted(TForm2& document, const QRegion& area)
     document.Main.updateLayerInfo(layer);
 }
 
-void PaintLayer(TForm2& document, const QString& name, const QRegion& area,
-                const std::function<void(const TPaintPlanes& planes)>& draw)
+static void Paint(TForm2& document, const QString& name, const QRegion& area, bool onmask,
+                  const std::function<void(const TPaintPlanes& planes)>& draw)
 {
     const TWorking working(document.Main, "正在处理图像...");
     TqzImageVcl& img = *document.qzImg;
     TqzLayer& layer = img.Layers[img.CurrID];
     const TSelRgn* const sel = img.SelRgn.nSeled ? &img.SelRgn : nullptr;
     const TPoint place = LayerPlace(document);
-    RecordPainting(document, name, area);
-    if (PaintsOnMask(document))
+    Record(document, name, area, onmask);
+    if (onmask)
         draw({layer.Mark, nullptr, sel, place, img.Threads()});
     else
         draw({layer.Data, &layer.mark8, sel, place, img.Threads()});
-    ShowPainted(document, area.translated(place.x, place.y));
+    Show(document, area.translated(place.x, place.y), onmask);
+}
+
+void PaintLayer(TForm2& document, const QString& name, const QRegion& area,
+                const std::function<void(const TPaintPlanes& planes)>& draw)
+{
+    Paint(document, name, area, PaintsOnMask(document), draw);
+}
+
+void PaintPixels(TForm2& document, const QString& name, const QRegion& area,
+                 const std::function<void(const TPaintPlanes& planes)>& draw)
+{
+    Paint(document, name, area, false, draw);
+}
+
+void DrawOnLayer(TForm2& document, const QString& name, const TMark& mark, const TToolOptions& options)
+{
+    const TPoint place = LayerPlace(document);
+    const TMark drawn = mark.Moved(-place.x, -place.y);
+    PaintLayer(document, name, QtRect(drawn.Area(options.LineWidth)),
+               [&](const TPaintPlanes& planes) { DrawMark(planes, drawn, options); });
+}
+
+void RecordPainting(TForm2& document, const QString& name, const QRegion& area)
+{
+    Record(document, name, area, PaintsOnMask(document));
+}
+
+void ShowPainted(TForm2& document, const QRegion& area)
+{
+    Show(document, area, PaintsOnMask(document));
 }
 
 void ShowPart(TForm2& document, const TRect& part)

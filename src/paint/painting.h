@@ -8,6 +8,8 @@
 
 namespace kvimage
 {
+struct TMark;
+
 inline QRect QtRect(const TRect& box)
 {
     return {box.left, box.top, box.Width(), box.Height()};
@@ -25,6 +27,9 @@ TPaintMemory& PaintMemory(TForm2& document);
 bool PaintsOnMask(const TForm2& document);
 // Tools ask at the press. An adjustment layer has no pixels to paint on, which the user is told.
 bool CanPaint(TForm2& document);
+bool CanPaintPixels(TForm2& document); // for tools that never paint on the mask
+// A mask that is smaller than its layer reads as white beyond its edge. This makes it so.
+void CompleteMask(TForm2& document);
 
 TPoint LayerPlace(const TForm2& document);
 
@@ -32,6 +37,12 @@ TPoint LayerPlace(const TForm2& document);
 // stands for the whole layer.
 void PaintLayer(TForm2& document, const QString& name, const QRegion& area,
                 const std::function<void(const TPaintPlanes& planes)>& draw);
+
+// The same on the layer's own planes, also while its mask is open.
+void PaintPixels(TForm2& document, const QString& name, const QRegion& area,
+                 const std::function<void(const TPaintPlanes& planes)>& draw);
+// The same for a mark in picture coordinates.
+void DrawOnLayer(TForm2& document, const QString& name, const TMark& mark, const TToolOptions& options);
 
 // The recording and the refreshing of PaintLayer apart, for a tool that draws during the drag.
 void RecordPainting(TForm2& document, const QString& name, const QRegion& area);

@@ -40,14 +40,6 @@ private:
     TRect area; // in view coordinates
 };
 
-void DrawOnLayer(TForm2& document, const QString& name, const TMark& mark, const TToolOptions& options)
-{
-    const TPoint place = LayerPlace(document);
-    const TMark drawn = mark.Moved(-place.x, -place.y);
-    PaintLayer(document, name, QtRect(drawn.Area(options.LineWidth)),
-               [&](const TPaintPlanes& planes) { DrawMark(planes, drawn, options); });
-}
-
 // On a mask it draws at once.
 class TPencil : public TTool
 {
@@ -114,6 +106,73 @@ private:
 };
 
 const TToolRow pencil{8, [] { return std::make_unique<TPencil>(); }};
+
+// Three drags: from the start to the end, then the control point of the end, then that of the start.
+class TBezierPen : public TTool
+{
+public:
+    void Press(TForm2& document, const TToolEvent& event) override
+    {
+        if (!dn && CanPaint(document)) {
+            dn = true;
+            moving = 3;
+            penpts.fill(RealPoint(document, event));
+        }
+        Move(document, event);
+    }
+
+    void Move(TForm2& document, const TToolEvent& event) override
+    {
+        document.View().viewport()->setCursor(Qt::CrossCursor);
+        if (!dn)
+            return;
+        penpts[moving] = RealPoint(document, event);
+        sketch.Replace(document, Curve(), event.Options);
+    }
+
+    void Release(TForm2& document, const TToolEvent& event) override
+    {
+        Move(document, event);
+        if (!dn || --moving > 0)
+            return;
+        Finish(document);
+        TToolOptions plain = event.Options;
+        plain.Smooth = false;
+        if (CanPaint(document)) // another layer may be the current one by now
+            DrawOnLayer(document, "曲线", Curve(), plain);
+    }
+
+    bool Busy() const override { return dn; }
+    void Finish(TForm2& document) override
+    {
+        if (std::exchange(dn, false))
+            sketch.Remove(document);
+    }
+
+private:
+    TMark Curve() const
+    {
+        const TRect box = BoxAround(penpts);
+        const int steps = Clamp((box.Width() + box.Height()) / 4, 1, 1000);
+        TMark mark{TMark::Freehand, {}};
+        for (int i = 0; i <= steps; ++i) {
+            const double t = double(i) / steps, u = 1 - t;
+            const auto at = [&](int32_t TPoint::*axis) {
+                return Round(u * u * u * penpts[0].*axis + 3 * u * u * t * penpts[1].*axis +
+                             3 * u * t * t * penpts[2].*axis + t * t * t * penpts[3].*axis);
+            };
+            mark.Points.push_back({at(&TPoint::x), at(&TPoint::y)});
+        }
+        return mark;
+    }
+
+    bool dn = false;
+    int moving = 3;               // the point that follows the pointer
+    std::array<TPoint, 4> penpts; // in the picture
+    TSketch sketch;
+};
+
+const TToolRow bezier{20, [] { return std::make_unique<TBezierPen>(); }};
 
 // Two points make the shape.
 class TShapeTool : public TTool

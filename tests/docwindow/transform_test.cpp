@@ -138,7 +138,7 @@ TEST_F(Transform, ChangesTheShapeOfTheSelection)
     };
     click({40, 19}, Qt::ControlModifier);
     EXPECT_EQ(img->SelRgn.nRgnPts.size(), 5u);
-    EXPECT_EQ(img->SelRgn.nRgnPts[1], (TPoint{40, 19}));
+    EXPECT_EQ(img->SelRgn.nRgnPts[0], (TPoint{40, 19})); // beside the first point, which is as near as any
     for (int i = 0; i < 3; ++i)
         click(img->SelRgn.nRgnPts[0], Qt::AltModifier);
     EXPECT_EQ(img->SelRgn.nRgnPts.size(), 3u); // no fewer

@@ -1,0 +1,39 @@
+#pragma once
+// Outlines and curves that are edited point by point.
+
+#include "platform/geometry.h"
+
+#include <cstdlib>
+#include <vector>
+
+namespace kvimage
+{
+class TForm2;
+
+// Before or behind the nearest node, by the side on which the point lies. The last node is never the nearest.
+// The first one of a closed outline is reached from the last.
+inline void InsertNode(std::vector<TPoint>& nodes, TPoint point, bool closed)
+{
+    const auto distance = [=](TPoint node) {
+        return std::abs(node.x - point.x) + std::abs(node.y - point.y);
+    };
+    const auto last = nodes.end() - 1;
+    const auto near = std::ranges::min_element(nodes.begin(), last, {}, distance);
+    const bool vertical = std::abs(near->y - point.y) >= std::abs(near->x - point.x);
+    const auto way = [=](TPoint from, TPoint to) { return vertical ? to.y - from.y : to.x - from.x; };
+    const bool wraps = closed && near == nodes.begin() && near != last;
+    const int step = near == last ? 1 : wraps ? way(*last, *near) : way(*near, near[1]);
+    const bool beyond = step > 0 ? way(*near, point) > 0 : way(*near, point) < 0;
+    nodes.insert(!beyond ? near : wraps ? last : near + 1, point);
+}
+
+// A tool whose nodes take the right button before the popup menu does.
+class TNodeTool
+{
+public:
+    virtual bool RightClick(TForm2& document, TPoint point) = 0; // view coordinates; false beside all nodes
+
+protected:
+    ~TNodeTool() = default;
+};
+}

@@ -1,0 +1,17 @@
+#pragma once
+// The time by which tools tell quick clicks from slow ones.
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+
+// A test's time; none outside tests.
+inline std::optional<int64_t> FixedTickCount;
+
+// Milliseconds since some moment in the past.
+inline int64_t TickCount()
+{
+    using namespace std::chrono;
+    return FixedTickCount.value_or(
+        duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
+}
