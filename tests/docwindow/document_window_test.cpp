@@ -394,6 +394,7 @@ TEST(Measure, NamesSizeLengthAngleAndEnds)
     EXPECT_EQ(MeasureText({10, 10}, {106, 10}, 96),
               "宽:96px(2.54cm) 高:0px(0cm) 长:96px(2.54cm) 角度:0°  |  X1:10px(0.26cm)  Y1:10px(0.26cm)  |  "
               "X2:106px(2.8cm)  Y2:10px(0.26cm)  ");
+    EXPECT_TRUE(MeasureText({50, 60}, {20, 20}, 100).contains("长:50px(1.27cm) 角度:126.9°"));
     const struct
     {
         TPoint to;

@@ -260,3 +260,14 @@ TEST_F(Retouch, CurvePensDrawWhenTheyEnd)
     EXPECT_NE(Color(60, 60), clWhite);
     EXPECT_EQ(Steps(), 2);
 }
+
+TEST_F(Retouch, ASmoothFillInASelectionLeavesAnOpaqueLayerOpaque)
+{
+    TCanvas(Layer().Data).Ellipse({20, 20, 90, 80});
+    Select({0, 0, 200, 100}, 255);
+    main.SetToolCode(tcFill);
+    const auto before = Planes();
+    Click(60, 50);
+    EXPECT_NE(Planes()[0], before[0]);
+    EXPECT_EQ(Planes()[1], before[1]);
+}
