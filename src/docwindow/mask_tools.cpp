@@ -1,5 +1,7 @@
 // Selections that are born as masks: a stored shape in a dragged box, and a single row or column.
 
+#include "codecs/pictures.h"
+#include "codecs/rex.h"
 #include "docwindow/document_window.h"
 #include "docwindow/measure.h"
 #include "docwindow/rubber_band.h"
@@ -11,7 +13,6 @@
 #include "raster/resample.h"
 #include "ui/message.h"
 #include "ui/picture_view.h"
-#include "ui/thumbnail_list.h"
 
 namespace kvimage
 {
@@ -20,7 +21,8 @@ namespace
 // 8 bits; empty when the file cannot be read.
 TBitmap LoadSelBitmap(const QString& file)
 {
-    TBitmap picture = ReadContentBitmap(file).value_or(TBitmap());
+    const bool rex = file.endsWith(".rex", Qt::CaseInsensitive);
+    TBitmap picture = (rex ? ReadRexPicture(file) : LoadPicture(file)).value_or(TBitmap());
     if (picture.Bits() == 8) {
         picture.SetGreyPalette();
         return picture;
