@@ -157,8 +157,10 @@ static void AddToMove(TForm1& main, const QString& path, const QString& step)
 
 void qzaddimagefromfile(TForm1& main, const QString& path)
 {
-    if (main.ActiveDocument())
-        AddToMove(main, path, "添加小图片");
+    if (!main.ActiveDocument())
+        return;
+    main.ShowActivity("正在添加小图片...");
+    AddToMove(main, path, "添加小图片");
 }
 
 bool qzInsertLayerFromFile(TForm1& main, const QString& path)

@@ -12,11 +12,12 @@
 
 #include <QActionGroup>
 #include <QMenu>
+#include <QPainter>
 #include <QVBoxLayout>
 
 namespace kvimage
 {
-constexpr int ThumbnailSide = 32, TipCount = 6;
+constexpr int ThumbnailSide = 56, TipCount = 6;
 
 struct TPictureTab::TKind
 {
@@ -28,6 +29,17 @@ struct TPictureTab::TKind
     const char *Counter = nullptr, *Tip = nullptr;
 };
 
+// Without the outline a white frame or mask would melt into the list.
+static QImage OutlinedThumbnail(const QImage& picture, int side)
+{
+    QImage thumbnail = StretchedThumbnail(picture, side);
+    QPainter painter(&thumbnail);
+    painter.setPen(QColor(0, 0, 0, 70));
+    painter.drawRect(0, 0, side - 1, side - 1);
+    painter.end();
+    return thumbnail;
+}
+
 static QImage FilledThumbnail(const QImage& picture, int side)
 {
     return FittedThumbnail(picture.scaled(side, side, Qt::KeepAspectRatio, Qt::SmoothTransformation), side);
@@ -36,7 +48,7 @@ static QImage FilledThumbnail(const QImage& picture, int side)
 const TPictureTab::TKind TPictureTab::MaskKind{
     .Folder = "Mask",
     .Extensions = {"bmp", "jpg", "jpeg", "wmf", "emf", "gif"},
-    .Thumbnail = StretchedThumbnail,
+    .Thumbnail = OutlinedThumbnail,
     .Button = "SpeedButton8",
     .Caption = "分类",
     .Icon = "open",
@@ -50,7 +62,7 @@ const TPictureTab::TKind TPictureTab::MaskKind{
 const TPictureTab::TKind TPictureTab::FrameKind{
     .Folder = "Frame",
     .Extensions = {"bmp", "jpg", "jpeg", "wmf", "emf", "gif", "png"},
-    .Thumbnail = StretchedThumbnail,
+    .Thumbnail = OutlinedThumbnail,
     .Button = "SpeedButton5",
     .Caption = "边框",
     .Icon = "photo",
@@ -82,6 +94,7 @@ class TPictureList : public TThumbnailList
 public:
     TPictureList(QWidget* parent, const char* name) : TThumbnailList(parent, name, ThumbnailSide)
     {
+        setGridSize({92, gridSize().height()}); // two columns with room for the file names
         setDragDropMode(DragOnly);
         setContextMenuPolicy(Qt::CustomContextMenu);
     }
