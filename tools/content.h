@@ -13,6 +13,9 @@ void MakeImagePresets(const QString& program);
 void MakeCustomColors(const QString& program);
 // Help.ini and the pictures that it lists.
 void MakeHelpTips(const QString& program);
+// NLDate.dat, and the templates, whose previews need it.
+void MakeLunarTable(const QString& program);
+void MakeTemplets(const QString& folder);
 // Seamless tiles to fill with.
 void MakePatterns(const QString& folder);
 void MakeCurves(const QString& folder);

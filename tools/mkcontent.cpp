@@ -29,6 +29,8 @@ constexpr TContent Contents[] = {
     {"", MakeGradients},
     {"", MakeCustomColors},
     {"", MakeHelpTips},
+    {"", MakeLunarTable},
+    {"Templet", MakeTemplets},
     {"Curve", MakeCurves},
     {"Palette", MakePalettes},
     {"LayerStyle", MakeLayerStyles},

@@ -1,26 +1,11 @@
 #include "docwindow/tool_options.h"
 
-#include <algorithm>
-#include <iterator>
+#include "text3d/style_lists.h"
 
 namespace kvimage
 {
-constexpr TPenStyle PenStyles[] = {psSolid, psDash, psDot, psDashDot, psDashDotDot, psInsideFrame};
 constexpr TPenMode PenModes[] = {pmCopy,        pmNotCopy,  pmXor,  pmNot,     pmMerge,      pmMergePenNot,
                                  pmMergeNotPen, pmNotMerge, pmMask, pmNotMask, pmMaskPenNot, pmMaskNotPen};
-constexpr TBrushStyle FillModes[] = {bsClear,     bsSolid,     bsHorizontal, bsVertical,
-                                     bsBDiagonal, bsFDiagonal, bsCross,      bsDiagCross};
-
-template <class T, std::size_t N> static T ItemOr(const T (&items)[N], int id, T other)
-{
-    return id >= 0 && id < int(N) ? items[id] : other;
-}
-
-template <class T, std::size_t N> static int IndexOr(const T (&items)[N], T value, int other)
-{
-    const auto found = std::find(items, items + N, value);
-    return found == items + N ? other : int(found - items);
-}
 
 TPenStyle GetPenStyle(int id)
 {

@@ -5,6 +5,7 @@
 #include "text3d/arrange.h"
 #include "text3d/shape.h"
 #include "text3d/solid.h"
+#include "text3d/style_lists.h"
 
 namespace
 {
@@ -15,12 +16,8 @@ TLook LookOf(const TkvFont& font, const TqzGraphic& graphic)
 {
     TLook look;
     if (font.nUseRTF) {
-        // The places in the dialog's lists.
-        constexpr TPenStyle pens[] = {psSolid, psDash, psDot, psDashDot, psDashDotDot, psInsideFrame};
-        constexpr TBrushStyle fills[] = {bsClear,     bsSolid,     bsHorizontal, bsVertical,
-                                         bsBDiagonal, bsFDiagonal, bsCross,      bsDiagCross};
-        look.pen = pens[Clamp(font.FrameStyle, 0, std::size(pens) - 1)];
-        look.fill = fills[Clamp(font.FillMode, 0, std::size(fills) - 1)];
+        look.pen = PenStyles[Clamp(font.FrameStyle, 0, std::size(PenStyles) - 1)];
+        look.fill = FillModes[Clamp(font.FillMode, 0, std::size(FillModes) - 1)];
         look.width = Clamp(font.FrameWidth, 0, 255);
     } else if (graphic.ptsCount == EdgeMark) {
         look = {graphic.nPenStyle, graphic.nPenWidth, graphic.nFillMode, graphic.nFillColor};
