@@ -30,7 +30,6 @@ static QPalette Colors()
 static const char* const Style = R"(
 QToolBar { border: 0; border-bottom: 1px solid #D5DAE0; padding: 1px 4px; spacing: 1px; }
 QDialogButtonBox { dialogbuttonbox-buttons-have-icons: 0; }
-QMessageBox QLabel#qt_msgbox_label { min-width: 280px; }
 QMenuBar { background: #F1F3F5; }
 QDockWidget QTabBar::tab { padding: 3px 6px; border: 0; border-bottom: 2px solid transparent; }
 QDockWidget QTabBar::tab:selected { border-bottom-color: #2F80D0; }

@@ -1,6 +1,7 @@
 #include "ui/message.h"
 
 #include <QGuiApplication>
+#include <QLabel>
 #include <QScopeGuard>
 
 std::function<int(const QString& text)> MessageAnswer;
@@ -24,7 +25,13 @@ int ShowMessage(QWidget* parent, const QString& text, QMessageBox::Icon icon,
     if (MessageAnswer)
         return MessageAnswer(text);
     const auto arrow = ArrowCursor();
-    return QMessageBox(icon, QCoreApplication::applicationName(), text, buttons, parent).exec();
+    QMessageBox box(icon, QCoreApplication::applicationName(), text, buttons, parent);
+    // A short text leaves room for the title. A long one gets no minimum: the box would cut it there.
+    constexpr int TitleRoom = 280;
+    if (auto* const label = box.findChild<QLabel*>("qt_msgbox_label");
+        label && label->sizeHint().width() < TitleRoom)
+        label->setMinimumWidth(TitleRoom);
+    return box.exec();
 }
 
 int ShowDialog(QDialog& dialog)

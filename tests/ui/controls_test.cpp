@@ -1,13 +1,18 @@
 #include "ui/balloon_tip.h"
 #include "ui/color_dialog.h"
+#include "ui/message.h"
 #include "ui/ruler.h"
 #include "ui/spin_edit.h"
 #include "ui/track_bar.h"
 
 #include <gmock/gmock.h>
 
+#include <QApplication>
+#include <QLabel>
 #include <QLineEdit>
+#include <QScopedValueRollback>
 #include <QTest>
+#include <QTimer>
 
 using testing::ElementsAre;
 
@@ -139,4 +144,19 @@ TEST(Balloon, ClosesWhenItsWindowLosesTheActivation)
     QEvent lost(QEvent::WindowDeactivate);
     QCoreApplication::sendEvent(&window, &lost);
     EXPECT_FALSE(balloon->isVisible());
+}
+
+TEST(MessageBox, HasRoomForItsTitleAndItsWholeText)
+{
+    const QScopedValueRollback real(MessageAnswer, {});
+    for (const QString text : {"失败！", "面积为 0 的图像是不存在的，请输入正确的图像宽度和高度。"}) {
+        QTimer::singleShot(0, [&] {
+            QWidget* const box = QApplication::activeModalWidget();
+            const auto* const label = box->findChild<QLabel*>("qt_msgbox_label");
+            EXPECT_GE(label->width(), 280);
+            EXPECT_TRUE(label->wordWrap() || label->width() >= label->fontMetrics().horizontalAdvance(text));
+            box->close();
+        });
+        ShowMessage(nullptr, text);
+    }
 }
