@@ -2,6 +2,8 @@
 #include "animgen/generator.h"
 #include "animgen/text_controls.h"
 
+#include <QScopedValueRollback>
+
 namespace kvatmake
 {
 namespace
@@ -45,6 +47,7 @@ private:
     TTextView* const view;
     QString shownText; // the last one that was not blank
     QPoint grip;       // from the pointer to the text's corner while it is dragged
+    bool dragging = false;
 
     void LayOut()
     {
@@ -71,6 +74,24 @@ private:
     {
         view->Text.MoveTo(place->Place(view->Text.Size(), document.Amn.Size()));
         view->Compose();
+        if (!dragging)
+            ScrollToText();
+    }
+
+    // The preview shows only a part of a large picture.
+    void ScrollToText()
+    {
+        const TPoint at = view->Text.Position();
+        const TSize text = view->Text.Size(), picture = document.Amn.Size();
+        const TPoint middle{at.x + text.width / 2, at.y + text.height / 2}, corner = view->Corner();
+        if (!QRect({}, view->ClientSize()).contains(corner.x + middle.x, corner.y + middle.y))
+            view->Center(double(middle.x) / picture.width, double(middle.y) / picture.height);
+    }
+
+    void showEvent(QShowEvent* event) override
+    {
+        TDialog::showEvent(event);
+        view->Center(0.5, 0.5);
     }
 
     bool eventFilter(QObject* watched, QEvent* event) override
@@ -84,10 +105,12 @@ private:
         } else if (type == QEvent::MouseButtonPress || type == QEvent::MouseButtonDblClick ||
                    type == QEvent::MouseMove) {
             const auto& mouse = *static_cast<QMouseEvent*>(event);
+            const QPoint pointer = view->PixelAt(mouse.position());
+            const QScopedValueRollback held(dragging, true);
             if (type != QEvent::MouseMove)
-                grip = QPoint(view->Text.Position().x, view->Text.Position().y) - mouse.pos();
+                grip = QPoint(view->Text.Position().x, view->Text.Position().y) - pointer;
             else if (mouse.buttons())
-                place->SetPlace({mouse.pos().x() + grip.x(), mouse.pos().y() + grip.y()});
+                place->SetPlace({pointer.x() + grip.x(), pointer.y() + grip.y()});
         }
         return TDialog::eventFilter(watched, event);
     }

@@ -153,8 +153,11 @@ TPlaceGroup::TPlaceGroup(QWidget* parent)
     grid->setRowStretch(4, 1);
     connect(Rb1, &QRadioButton::toggled, this, &TPlaceGroup::Changed);
     connect(Cb3, &QComboBox::currentIndexChanged, this, &TPlaceGroup::Changed);
-    connect(SpinEdit3, &TSpinEdit::Changed, this, &TPlaceGroup::Changed);
-    connect(SpinEdit4, &TSpinEdit::Changed, this, &TPlaceGroup::Changed);
+    connect(Cb3, &QComboBox::activated, Rb1, &QRadioButton::click);
+    for (TSpinEdit* edit : {SpinEdit3, SpinEdit4}) {
+        connect(edit, &TSpinEdit::Changed, Rb2, &QRadioButton::click);
+        connect(edit, &TSpinEdit::Changed, this, &TPlaceGroup::Changed);
+    }
 }
 
 TPoint TPlaceGroup::Place(TSize text, TSize picture) const

@@ -233,6 +233,23 @@ TEST_F(TextDialogs, BurnsDraggedTextIntoEveryOtherFrame)
     }
 }
 
+TEST_F(TextDialogs, KeepsStaticTextInSightOnALargePicture)
+{
+    Open(AnimationOf(TBitmap(2000, 1500)));
+    Click("N47Click", {Ok([](QDialog& dialog) {
+              dialog.show();
+              const auto& view = Control<TPictureView>(dialog, "qzImg");
+              const auto shows = [&](int x, int y) {
+                  return QRect({}, view.ClientSize()).contains(view.Corner().x + x, view.Corner().y + y);
+              };
+              EXPECT_TRUE(shows(1000, 750));
+              Control<QComboBox>(dialog, "Cb3").setCurrentText("右下角");
+              EXPECT_TRUE(shows(1990, 1490));
+              Control<TSpinEdit>(dialog, "SpinEdit4").SetValue(40);
+              EXPECT_TRUE(shows(10, 50));
+          })});
+}
+
 TEST_F(TextDialogs, MakesLyricsInStepWithTheSong)
 {
     const auto files = [&](const QByteArray& lyrics, const QString& song) {
