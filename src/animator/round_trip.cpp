@@ -158,8 +158,8 @@ void J1Click(TForm1& main)
 {
     // The editor would otherwise hold two pictures of one name, and give back the older.
     if (auto* const earlier = static_cast<TRoundTrip*>(main.findChild<QObject*>("RoundTrip"))) {
+        earlier->End(); // first, or its timers would ask again while it waits for the answer
         earlier->Fetch();
-        earlier->End();
     }
     if (TForm2* const document = main.ActiveDocument())
         new TRoundTrip(*document);

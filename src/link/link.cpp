@@ -49,13 +49,17 @@ QStringList Ask(const TLinkedWindow& window, const QStringList& request)
     QDataStream stream(&socket);
     stream << request;
     QStringList answer;
-    do {
+    for (;;) {
         stream.startTransaction();
         stream >> answer;
         if (stream.commitTransaction())
             return answer;
-    } while (socket.waitForReadyRead(-1));
-    return {};
+        if (socket.state() != QLocalSocket::ConnectedState)
+            return {};
+        // The other program may itself be waiting for this one: for what it has put on the clipboard.
+        if (!socket.waitForReadyRead(10))
+            QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    }
 }
 
 // Only a program that has ended refuses; at a busy one the call may have to wait.

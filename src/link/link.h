@@ -51,7 +51,8 @@ std::vector<TLinkedWindow> LinkedWindows();
 std::optional<TLinkedWindow> FindLinkedWindow(const QString& Class, const QString& captionPart);
 bool MarkerExists(const QString& marker);
 
-// These return when the other program is done; 0, empty or false when it cannot be reached.
+// These return when the other program is done; 0, empty or false when it cannot be reached. Meanwhile
+// windows paint and timers run; the user's input waits.
 int SendCustomMessage(const TLinkedWindow& window, int wParam, int lParam);
 QString ReadMailbox(const TLinkedWindow& window);
 bool WriteMailbox(const TLinkedWindow& window, const QString& text);

@@ -6,6 +6,7 @@
 
 #include <QCoreApplication>
 #include <QEventLoop>
+#include <QThread>
 
 #include <chrono>
 #include <future>
@@ -51,6 +52,27 @@ TEST(Link, CarriesMessagesMacrosAndTheMailbox)
     delete link;
     EXPECT_FALSE(MarkerExists("runs"));
     EXPECT_EQ(SendCustomMessage(window, 100, 200), 0);
+}
+
+// An editor that starts asks for the clipboard before it answers, and the sender may own that.
+TEST(Link, ASenderAnswersOthersWhileItWaits)
+{
+    std::promise<void> alive;
+    QObject* sender = nullptr;
+    const auto ask = [&](int, int) {
+        QThread::msleep(50);
+        QMetaObject::invokeMethod(sender, [&] { alive.set_value(); });
+        return alive.get_future().wait_for(std::chrono::seconds(5)) == std::future_status::ready ? 100 : 0;
+    };
+    const TLink link({"TForm1", "", "runs"}, {ask, {}, {}});
+    const TLinkedWindow window = LinkedWindows().at(0);
+    const auto send = [&] {
+        const QEventLoop loop; // gives the thread its events
+        QObject own;
+        sender = &own;
+        return SendCustomMessage(window, 100, 100);
+    };
+    EXPECT_EQ(FromOutside(send), 100);
 }
 
 TEST(Link, KeepsAProgramThatIsTooBusyToAccept)
