@@ -89,6 +89,10 @@ TForm2& TForm1::NewDocument(TAnimation amn, const QString& path)
     Area->addSubWindow(document);
     document->resize(document->sizeHint().boundedTo(Area->size()));
     document->show();
+    // Qt prefers a free place, even when the buttons and the scroll bar then lie beyond the edge.
+    if (!document->isMaximized())
+        document->move(std::min(document->x(), std::max(0, Area->width() - document->width())),
+                       std::min(document->y(), std::max(0, Area->height() - document->height())));
     Activate(*document);
     return *document;
 }

@@ -34,6 +34,23 @@ void AddCapture(TForm2& document, TBitmap capture, int elapsed)
     }
 }
 
+constexpr QSize StopButton(96, 30), SmallStopButton(16, 16);
+
+QRect StopButtonOf(const QRect& outline, const QRect& screen)
+{
+    constexpr int Gap = 8;
+    for (const QSize size : {StopButton, SmallStopButton}) {
+        const int x = std::max(0, outline.right() - size.width()),
+                  y = std::max(0, outline.bottom() - size.height() - Gap);
+        for (const QPoint place :
+             {QPoint(x, outline.bottom() + Gap), QPoint(x, outline.top() - Gap - size.height()),
+              QPoint(outline.right() + Gap, y), QPoint(outline.left() - Gap - size.width(), y)})
+            if (screen.contains(QRect(place, size)))
+                return {place, size};
+    }
+    return {screen.bottomRight() - QPoint(StopButton.width() + Gap, StopButton.height() + Gap), StopButton};
+}
+
 namespace
 {
 bool MemoryIsLow()
@@ -170,14 +187,7 @@ private:
     QRegion Outline() const { return QRegion(Shape1()) - Inside(); }
     QRect Shape11() const { return {Shape1().topLeft() - QPoint(16, 16), QSize(16, 16)}; }
 
-    // The stop button lies below the rectangle, or where it can be reached.
-    QRect Image1() const
-    {
-        QRect button(std::max(0, Shape1().right() - 96), Shape1().bottom() + 8, 96, 30);
-        if (button.bottom() >= height())
-            button.moveBottom(Shape1().top() > 40 ? Shape1().top() - 8 : height() - 8);
-        return button;
-    }
+    QRect Image1() const { return StopButtonOf(Shape1(), rect()); }
 
     QPainterPath Digit() const
     {
@@ -205,7 +215,7 @@ private:
         if (document) {
             painter.fillRect(Image1(), QColor(blink ? 0xC62828 : 0xE53935));
             painter.setPen(Qt::white);
-            painter.drawText(Image1(), Qt::AlignCenter, "■ 结束录制");
+            painter.drawText(Image1(), Qt::AlignCenter, Image1().size() == StopButton ? "■ 结束录制" : "■");
         }
     }
 

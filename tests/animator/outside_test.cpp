@@ -69,3 +69,14 @@ TEST_F(AnimatorTest, AStillScreenOnlyLengthensItsFrame)
     Click("ToolButton26Click");
     EXPECT_THAT(messages.join(' ').toStdString(), HasSubstr("X11"));
 }
+
+TEST(ScreenRecorder, TheStopButtonStaysOutOfTheRecordingWhileThereIsRoom)
+{
+    const QRect screen(0, 0, 1366, 768);
+    for (const QRect outline : {QRect(0, 0, 40, 40), QRect(900, 500, 466, 268), QRect(0, 0, 600, 768),
+                                QRect(30, 25, 1284, 724), QRect(40, 0, 1326, 768), screen}) {
+        const QRect button = StopButtonOf(outline, screen);
+        EXPECT_TRUE(screen.contains(button)) << outline.width();
+        EXPECT_EQ(button.intersects(outline), outline == screen) << outline.width();
+    }
+}
