@@ -42,11 +42,13 @@ void StoreCurves(const TCurveEditor::TCurves& curves, TkvFont& record)
     }
 }
 
+// The balloon stands beside the box: over the curve it would take the first click for itself.
 void ShowCurveTip(TCurveEditor& editor)
 {
     ShowTipOnOpening("CurveSet", editor.PB,
                      "1、点击鼠标可以添加曲线控制点；\r\n2、按下键盘上的Delete键可以删除选中的控制点；\r\n"
-                     "3、使用鼠标拖动控制点可以调整曲线。");
+                     "3、使用鼠标拖动控制点可以调整曲线。",
+                     QPoint(255, 128));
 }
 
 // Curves for all channels together, or one each for red, green and blue; the channel shown decides which

@@ -263,6 +263,24 @@ TEST_F(FilterTest, AClickOnThePickersMarkerLeavesIt)
     EXPECT_EQ(PickPoint(&main, "中心", TBitmap(50, 50), {5, 5}), (TPoint{30, 20}));
 }
 
+TEST_F(FilterTest, TheCurvesTipLeavesTheCurveFreeToClick)
+{
+    Load("P(9,9)");
+    SetSetting("ToolTip", "CurveSet", 0);
+    Run("N368Click", [](QDialog& dialog) {
+        const QWidget* const box = dialog.findChild<QWidget*>("PB");
+        int balloons = 0;
+        for (const QWidget* tip : dialog.findChildren<QWidget*>())
+            if (tip->windowType() == Qt::ToolTip) {
+                ++balloons;
+                for (int level = 0; level < 256; ++level)
+                    EXPECT_FALSE(tip->geometry().contains(box->mapToGlobal(QPoint(level, 255 - level))));
+            }
+        EXPECT_EQ(balloons, 1);
+        return false;
+    });
+}
+
 TEST_F(FilterTest, UsageTipsComeAtTheFirstThreeOpenings)
 {
     Load("P(9,9)");
