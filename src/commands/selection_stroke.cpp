@@ -235,7 +235,9 @@ public:
             "描边时会根据选择的相应工具的当前工具选项（在相应绘图工具的绘图工具选项栏中设置）进会绘制。");
         Label2->setWordWrap(true);
         Ck1 = Check(this, "Ck1", "在一个新的图层中描绘选区");
-        Body->addLayout(InRow({Text(this, "Label1", "描边工具:"), Rb1, Rb2}));
+        QHBoxLayout* const tools = InRow({Text(this, "Label1", "描边工具:"), Rb1, Rb2});
+        tools->addStretch();
+        Body->addLayout(tools);
         Body->addWidget(Label2);
         Body->addWidget(Ck1);
     }
