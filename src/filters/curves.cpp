@@ -48,7 +48,7 @@ void ShowCurveTip(TCurveEditor& editor)
     ShowTipOnOpening("CurveSet", editor.PB,
                      "1、点击鼠标可以添加曲线控制点；\r\n2、按下键盘上的Delete键可以删除选中的控制点；\r\n"
                      "3、使用鼠标拖动控制点可以调整曲线。",
-                     QPoint(255, 128));
+                     QPoint(255, 192));
 }
 
 // Curves for all channels together, or one each for red, green and blue; the channel shown decides which
