@@ -3,7 +3,6 @@
 #include "adjust/adjust.h"
 #include "docwindow/rubber_band.h"
 #include "docwindow/selecting.h"
-#include "docwindow/state.h"
 #include "model/compose.h"
 #include "paint/painting.h"
 #include "raster/blur.h"
@@ -11,6 +10,8 @@
 #include "transform/radial.h"
 #include "ui/cursors.h"
 #include "ui/message.h"
+#include "docwindow/document_window.h"
+#include "ui/picture_view.h"
 
 namespace kvimage
 {
@@ -291,7 +292,6 @@ public:
     {
         if (!std::exchange(dn, false))
             return;
-        document.state->smartlines.clear();
         TCanvas(document.qzImg->ShowBmp).Draw(box.left, box.top, std::exchange(composite, {}));
         ShowPart(document, box);
     }
