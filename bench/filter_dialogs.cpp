@@ -4,6 +4,7 @@
 #include "window.h"
 
 #include "adjust/clouds.h"
+#include "transform/bezier_patch.h"
 #include "ui/controls.h"
 #include "ui/message.h"
 
@@ -51,6 +52,22 @@ void NextTexture(QDialog& dialog, int round)
     list->setCurrentRow(1 + round % 8);
 }
 
+// The blurs open with their preview off.
+void Blur(QDialog& dialog, const QString& track, int position)
+{
+    dialog.findChild<TTrackBar*>(track)->setValue(position);
+    dialog.findChild<QCheckBox*>("Ck1")->setChecked(true);
+}
+
+void Radius20(QDialog& dialog, int round) { Blur(dialog, "Tb", 200 + round % 2); }
+void FirstEdges(QDialog& dialog, int round) { Blur(dialog, "Tb1", 10 + round % 2); }
+void FirstAmount(QDialog& dialog, int round) { Blur(dialog, "Tb1", 81 - round % 2); }
+
+void NextScaling(QDialog& dialog, int round)
+{
+    dialog.findChildren<QRadioButton*>()[(round + 1) % 3]->click();
+}
+
 void Preview(benchmark::State& state, const char* item, TChange change, double limit)
 {
     StartApplication();
@@ -89,6 +106,28 @@ BENCHMARK_CAPTURE(Preview, mosaic, "N197", Slide, 40)->Iterations(8);
 BENCHMARK_CAPTURE(Preview, offset, "N212", Offset, 40)->Iterations(8);
 BENCHMARK_CAPTURE(Preview, texture, "N251", NextTexture, 40)->Iterations(8);
 BENCHMARK_CAPTURE(Preview, dots, "N421", Slide, 40)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, gaussian, "N178", Radius20, 60)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, unsharp, "USM1", FirstAmount, 50)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, smart_blur, "N282", FirstEdges, 100)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, rhombus, "N186", NextScaling, 45)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, ellipse, "N182", NextScaling, 45)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, triangle, "N183", NextScaling, 45)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, trapezoid, "N185", NextScaling, 45)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, parallelogram, "N184", Offset, 45)->Iterations(8);
+BENCHMARK_CAPTURE(Preview, pinch, "N393", Slide, 45)->Iterations(8);
+
+static void FreeDistort(benchmark::State& state)
+{
+    StartApplication();
+    TWindow window(16);
+    while (window.img.LayerCount > 1)
+        window.img.RemoveLayer(1);
+    TBezierPatch patch{.JDV = 300, .JDH = 200};
+    patch.ReSetPts(2);
+    patch.Pts[4] = {0.8, 0.3};
+    InCopies(state, 100, [&] { DistortLayer(window.img, 0, patch); });
+}
+BENCHMARK(FreeDistort)->Iterations(4);
 
 static void PaintedClouds(benchmark::State& state)
 {

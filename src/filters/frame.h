@@ -35,6 +35,12 @@ inline const QString TextLayerToAdjustRGB =
     "当前图层为文字层，必须将其转换为光栅图层后才可以调整它的三原色值。";
 inline const QString Adjusting = "正在调整图像...";
 
+// A filter that moves the alpha plane with the pixels.
+inline TFilter Reshaping(const QString& step)
+{
+    return {.Step = step, .Parts = lpColors | lpAlpha};
+}
+
 // ---- Filters without a dialog
 
 using TLayerChange = std::function<bool(TqzImageVcl& img, int index)>;

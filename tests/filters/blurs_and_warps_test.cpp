@@ -1,0 +1,85 @@
+#include "filters/filter_test.h"
+
+#include "transform/bezier_patch.h"
+
+using BlursAndWarps = FilterTest;
+
+TEST_F(BlursAndWarps, GaussianBlursTheAlphaPlaneOnlyWhenItHasEdges)
+{
+    struct { int count, value; bool blurred; } const cases[] = {
+        {0, 0, false}, {30, 0, false}, {31, 0, true}, {200, 128, false}, {201, 128, true}};
+    for (const auto& [count, value, blurred] : cases) {
+        Load("P(20,20)");
+        Layer().mark8.Fill(255);
+        std::fill_n(Layer().mark8.Row(0), count, value);
+        const QString before = Fingerprint(Layer().mark8);
+        Run("N178Click");
+        EXPECT_EQ(Fingerprint(Layer().mark8) != before, blurred) << count;
+    }
+}
+
+TEST_F(BlursAndWarps, AFlatColourKeepsTheLossOfTheBlur)
+{
+    for (const auto& [handler, level] : {std::pair{"N470Click", 129}, {"N282Click", 198}}) {
+        Load("F(30,30,#C8C8C8,255)");
+        Run(handler);
+        EXPECT_EQ(Layer().Data.Pixel(15, 15).g, level) << handler;
+    }
+}
+
+TEST_F(BlursAndWarps, AllWorkOnOnePixelAndAtTheirNeutralValues)
+{
+    for (const char* input : {"P(1,1)", "P(3,2) sel(0,0,2,2,4)", "P(12,9)"}) {
+        for (const char* command : {"N178Click", "N300Click", "N389Click TB1=5", "N390Click", "N366Click", "N282Click Tb1=0 Tb2=0",
+              "N391Click", "N179Click", "N180Click", "N174Click", "USM1Click Tb2=0", "N470Click", "N217Click", "N186Click", "N182Click",
+              "N183Click", "N184Click", "N185Click", "N279Click", "N280Click", "N281Click TB=0", "N392Click", "N393Click", "N393Click TB=50", "N177Click",
+              "N461Click SpinEdit1=100", "N166Click"}) {
+            Load(input);
+            const qsizetype steps = Steps().size();
+            Run(QString(command).section(' ', 0, 0), QString(command).section(' ', 1));
+            EXPECT_EQ(Steps().size(), steps + 1) << command << " on " << input;
+            EXPECT_EQ(std::exchange(messages, {}), QStringList()) << command << " on " << input;
+        }
+    }
+}
+
+TEST_F(BlursAndWarps, ATrapezoidScalesAlongItsShortSide)
+{
+    Load("P(32,16)");
+    Run("N185Click", [&](QDialog& dialog) {
+        for (int kind = 11; kind >= 0; --kind) {
+            Do(dialog, QString("Cb1=%1").arg(kind));
+            const bool upright = "010101100110"[kind] == '1';
+            EXPECT_EQ(dialog.findChild<QRadioButton*>("RB2")->isChecked(), upright) << kind;
+            EXPECT_EQ(dialog.findChild<QSlider*>("TB")->maximum(), upright ? 16 : 32) << kind;
+            EXPECT_EQ(dialog.findChild<QRadioButton*>("Rb3")->isEnabled(), kind < 4) << kind;
+        }
+        return false;
+    });
+}
+
+TEST_F(BlursAndWarps, ShearingTheSelectionIsOneStepAndCancelLeavesIt)
+{
+    Load("P(20,20) sel(2,2,8,6,1)");
+    const TSelRgn before = img->SelRgn;
+    Run("N375Click", "Tb1=4 close=cancel");
+    EXPECT_EQ(Fingerprint(img->SelRgn.nRgn), Fingerprint(before.nRgn));
+    EXPECT_EQ(img->SelRgn.nType, before.nType);
+    Run("N375Click", "Tb1=2 Tb1=4");
+    EXPECT_EQ(img->SelRgn.nRgn.Width(), before.nRgn.Width() + 4);
+    EXPECT_EQ(img->SelRgn.nType, skMask);
+    EXPECT_EQ(Steps(), QStringList{"变换选区"});
+}
+
+TEST(BezierPatch, AControlPointPullsByItsWeightAndLeavesNoGaps)
+{
+    TBezierPatch patch{.JDV = 14, .JDH = 6};
+    patch.ReSetPts(2);
+    patch.Pts[4] += {0.4, -0.2};
+    const TMesh mesh = MeshOf(patch, {100, 60}, 2);
+    EXPECT_NEAR(mesh[3][7].x(), 60, 1e-9); // a quarter of the way
+    EXPECT_NEAR(mesh[3][7].y(), 27, 1e-9);
+    TBitmap picture(100, 60, 32);
+    picture.Fill(200);
+    EXPECT_EQ(Fingerprint(Distorted(picture, mesh, 3)), Fingerprint(picture));
+}
