@@ -59,9 +59,18 @@ void Blur(QDialog& dialog, const QString& track, int position)
     dialog.findChild<QCheckBox*>("Ck1")->setChecked(true);
 }
 
-void Radius20(QDialog& dialog, int round) { Blur(dialog, "Tb", 200 + round % 2); }
-void FirstEdges(QDialog& dialog, int round) { Blur(dialog, "Tb1", 10 + round % 2); }
-void FirstAmount(QDialog& dialog, int round) { Blur(dialog, "Tb1", 81 - round % 2); }
+void Radius20(QDialog& dialog, int round)
+{
+    Blur(dialog, "Tb", 200 + round % 2);
+}
+void FirstEdges(QDialog& dialog, int round)
+{
+    Blur(dialog, "Tb1", 10 + round % 2);
+}
+void FirstAmount(QDialog& dialog, int round)
+{
+    Blur(dialog, "Tb1", 81 - round % 2);
+}
 
 void NextScaling(QDialog& dialog, int round)
 {

@@ -33,7 +33,8 @@ bool Mask8NeedsBlur(const TBitmap& alpha)
 
 // Each channel becomes exact(source, blurred). The selection mixes that value before it is clamped.
 template <class F>
-bool AgainstBlur(TqzImageVcl& img, int index, const TBitmap& source, double radius, bool selected, const F& exact)
+bool AgainstBlur(TqzImageVcl& img, int index, const TBitmap& source, double radius, bool selected,
+                 const F& exact)
 {
     return Attempt([&] {
         const TBitmap blurred = Blurred(img, source, radius);
@@ -48,7 +49,8 @@ bool AgainstBlur(TqzImageVcl& img, int index, const TBitmap& source, double radi
         const auto mixed = [&](int s, int b, double share) {
             return Clamp255(RoundInRange(exact(s, b) * share + s * (1 - share)));
         };
-        return selected ? UnderMask(img, index, source, pixels(mixed)) : OnLayer(img, index, source, pixels(whole));
+        return selected ? UnderMask(img, index, source, pixels(mixed))
+                        : OnLayer(img, index, source, pixels(whole));
     });
 }
 
@@ -61,7 +63,8 @@ TBitmap EdgeMap(const TBitmap& source, int threads)
         for (int y = first; y < last; ++y) {
             const int top = std::max(y - 1, 1), bottom = std::min(y + 1, height - 1);
             for (int x = 0; x < width; ++x) {
-                const int centre = source.Pixel(x, y).r, left = std::max(x - 1, 1), right = std::min(x + 1, width - 1);
+                const int centre = source.Pixel(x, y).r, left = std::max(x - 1, 1),
+                          right = std::min(x + 1, width - 1);
                 int above = 0; // by how much the neighbours exceed the centre
                 for (int j = top; j <= bottom; ++j)
                     for (int i = left; i <= right; ++i)
@@ -78,18 +81,18 @@ bool GaussianBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBit
                   bool selected)
 {
     return Fits(img, index, srcbmp, srcmark) && (!selected || img.SelRgn.nSeled) && Attempt([&] {
-        TqzLayer& layer = img.Layers[index];
-        const auto made = [&](const TBitmap& plane) {
-            TBitmap blurred = Blurred(img, plane, radius);
-            if (selected)
-                MixSelected(img, {layer.lx, layer.ly}, plane, blurred);
-            return blurred;
-        };
-        TBitmap colors = made(srcbmp);
-        layer.mark8 = Mask8NeedsBlur(srcmark) ? made(srcmark) : srcmark;
-        layer.Data = std::move(colors);
-        return true;
-    });
+               TqzLayer& layer = img.Layers[index];
+               const auto made = [&](const TBitmap& plane) {
+                   TBitmap blurred = Blurred(img, plane, radius);
+                   if (selected)
+                       MixSelected(img, {layer.lx, layer.ly}, plane, blurred);
+                   return blurred;
+               };
+               TBitmap colors = made(srcbmp);
+               layer.mark8 = Mask8NeedsBlur(srcmark) ? made(srcmark) : srcmark;
+               layer.Data = std::move(colors);
+               return true;
+           });
 }
 
 bool HighPass(TqzImageVcl& img, int index, const TBitmap& srcbmp, double radius, bool selected)
@@ -101,21 +104,26 @@ bool UnsharpMask(TqzImageVcl& img, int index, const TBitmap& srcbmp, int amount,
                  bool selected)
 {
     const double c = float(amount / 255.0 * 0.99);
-    return AgainstBlur(img, index, srcbmp, radius, selected,
-                       [=](int s, int b) { return std::abs(s - b) >= threshold ? (s - b * c) / (1 - c) : s; });
+    return AgainstBlur(img, index, srcbmp, radius, selected, [=](int s, int b) {
+        return std::abs(s - b) >= threshold ? (s - b * c) / (1 - c) : s;
+    });
 }
 
-bool SmartBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, double EdgesV, double OtherV, bool selected)
+bool SmartBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, double EdgesV, double OtherV,
+               bool selected)
 {
     return Fits(img, index, srcbmp) && Attempt([&] {
-        TBitmap edges = EdgeMap(srcbmp, img.Threads());
-GaussBlurMask8(edges, EdgesV, img.Threads()); // with the taps of a colour channel
-const TBitmap blurred = Blurred(img, srcbmp, OtherV);
-        return On(selected ? AlignedSelection : WholeLayer, img, index, srcbmp, [&](const TSpot& spot) {
-            const int kept = edges.Row(spot.y)[spot.x] > 0 ? 6 : 1; // eighths of the source
-            const auto mix = [=](int s, int b) { return uint8_t((kept * s + (8 - kept) * b) / 8); };
-            const TPixel s = spot.from, b = blurred.Pixel(spot.x, spot.y);
-            return TPixel{mix(s.b, b.b), mix(s.g, b.g), mix(s.r, b.r)};
-        });
-    });
+               TBitmap edges = EdgeMap(srcbmp, img.Threads());
+               GaussBlurMask8(edges, EdgesV, img.Threads()); // with the taps of a colour channel
+               const TBitmap blurred = Blurred(img, srcbmp, OtherV);
+               return On(selected ? AlignedSelection : WholeLayer, img, index, srcbmp,
+                         [&](const TSpot& spot) {
+                             const int kept = edges.Row(spot.y)[spot.x] > 0 ? 6 : 1; // eighths of the source
+                             const auto mix = [=](int s, int b) {
+                                 return uint8_t((kept * s + (8 - kept) * b) / 8);
+                             };
+                             const TPixel s = spot.from, b = blurred.Pixel(spot.x, spot.y);
+                             return TPixel{mix(s.b, b.b), mix(s.g, b.g), mix(s.r, b.r)};
+                         });
+           });
 }

@@ -1,6 +1,6 @@
 #pragma once
-// Effects made from a Gaussian blur of the layer. They answer as those of adjust.h do; a radius of 0 skips its
-// blur.
+// Effects made from a Gaussian blur of the layer. They answer as those of adjust.h do; a radius of 0 skips
+// its blur.
 
 #include "model/document.h"
 
@@ -9,7 +9,8 @@ bool GaussianBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBit
                   bool selected);
 bool HighPass(TqzImageVcl& img, int index, const TBitmap& srcbmp, double radius, bool selected);
 // Blurs by OtherV, but little within EdgesV of an edge.
-bool SmartBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, double EdgesV, double OtherV, bool selected);
+bool SmartBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, double EdgesV, double OtherV,
+               bool selected);
 // The amount runs from 0 to 255; channels that differ from their blur by less than the threshold stay.
 bool UnsharpMask(TqzImageVcl& img, int index, const TBitmap& srcbmp, int amount, double radius, int threshold,
                  bool selected);

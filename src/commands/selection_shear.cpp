@@ -14,7 +14,8 @@ namespace
 class TSelectionSkew : public TDialog
 {
 public:
-    explicit TSelectionSkew(TForm2& document) : TDialog(&document.Main, "变形为平行四边形"), document(document)
+    explicit TSelectionSkew(TForm2& document)
+        : TDialog(&document.Main, "变形为平行四边形"), document(document)
     {
         setObjectName("TForm75");
         Buttons->insertWidget(0, Ck3);
@@ -32,7 +33,8 @@ public:
         const bool accepted = ShowDialog(*this) == Accepted;
         Show(false);
         if (accepted)
-            ChangeSelection(document.Main, "变换选区", [this](TqzImageVcl&) { return DoChange(); }, {.Status = "正在处理图像..."});
+            ChangeSelection(document.Main, "变换选区", [this](TqzImageVcl&) { return DoChange(); },
+                            {.Status = "正在处理图像..."});
     }
 
 private:

@@ -14,8 +14,9 @@ class TForm28 : public TFilterDialog
 {
 public:
     TForm28(TPreviewSession& layer, bool highpass)
-        : TFilterDialog(layer, "TForm28", highpass ? "高反差保留" : "高斯模糊",
-                        {.DeferAbove = Always, .OffAbove = highpass ? Never : Always, .PreviewAtStart = true}),
+        : TFilterDialog(
+              layer, "TForm28", highpass ? "高反差保留" : "高斯模糊",
+              {.DeferAbove = Always, .OffAbove = highpass ? Never : Always, .PreviewAtStart = true}),
           highpass(highpass)
     {
     }
@@ -23,8 +24,9 @@ public:
 private:
     bool DoChange(bool selected) override
     {
-        return highpass ? HighPass(layer.img, layer.index, layer.tmpbmp, Tb->Real(), selected)
-                        : GaussianBlur(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, Tb->Real(), selected);
+        return highpass
+                   ? HighPass(layer.img, layer.index, layer.tmpbmp, Tb->Real(), selected)
+                   : GaussianBlur(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, Tb->Real(), selected);
     }
 
     const bool highpass;
@@ -36,7 +38,8 @@ class TForm62 : public TFilterDialog
 {
 public:
     explicit TForm62(TPreviewSession& layer)
-        : TFilterDialog(layer, "TForm62", "优化模糊", {.DeferAbove = Always, .OffAbove = 600'000, .PreviewAtStart = true})
+        : TFilterDialog(layer, "TForm62", "优化模糊",
+                        {.DeferAbove = Always, .OffAbove = 600'000, .PreviewAtStart = true})
     {
     }
 
@@ -55,15 +58,16 @@ class TForm64 : public TFilterDialog
 {
 public:
     explicit TForm64(TPreviewSession& layer)
-        : TFilterDialog(layer, "TForm64", "动感模糊", {.DeferAbove = Always, .OffAbove = 1'000'000, .PreviewAtStart = true})
+        : TFilterDialog(layer, "TForm64", "动感模糊",
+                        {.DeferAbove = Always, .OffAbove = 1'000'000, .PreviewAtStart = true})
     {
     }
 
 private:
     bool DoChange(bool selected) override
     {
-        return (selected ? LayerDtBlurWithSelRgn : LayerDtBlur)(layer.img, layer.index, Tb1->Value(), Tb2->Value(),
-                                                                layer.tmpbmp, layer.tmpbmp1);
+        return (selected ? LayerDtBlurWithSelRgn : LayerDtBlur)(layer.img, layer.index, Tb1->Value(),
+                                                                Tb2->Value(), layer.tmpbmp, layer.tmpbmp1);
     }
 
     TSliderRow* const Tb1 = Rows->Slider("Label1", "角度:", "Tb1", "SpinEdit1", {-90, 90});
@@ -82,7 +86,8 @@ public:
 private:
     bool DoChange(bool selected) override
     {
-        return (selected ? LayerPJBluerWithSelrgn : LayerPJBluer)(layer.img, layer.index, layer.tmpbmp, Tb->Value());
+        return (selected ? LayerPJBluerWithSelrgn : LayerPJBluer)(layer.img, layer.index, layer.tmpbmp,
+                                                                  Tb->Value());
     }
 
     TSliderRow* const Tb = Rows->Slider("Label1", "模糊半径:", "Tb", "SpinEdit1", {1, 20, 1});
@@ -121,20 +126,26 @@ private:
     {
         const auto blur = rotate ? (selected ? LayerRotateBlurWithSelrgn : LayerRotateBlur)
                                  : (selected ? LayerZoomBlurWithSelrgn : LayerZoomBlur);
-        return blur(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, TB->Value() + 1, TB1->Value(), TB2->Value(),
-                    reside->isChecked());
+        return blur(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, TB->Value() + 1, TB1->Value(),
+                    TB2->Value(), reside->isChecked());
     }
 
     const bool rotate;
     const TPoint middle{layer.tmpbmp.Width() / 2, layer.tmpbmp.Height() / 2};
-    TSliderRow* const TB = Rows->Slider("Label1", "模糊值:", "TB", "SpinEdit1", {1, 360, rotate ? 10 : 60, 0, "像素"});
+    TSliderRow* const TB =
+        Rows->Slider("Label1", "模糊值:", "TB", "SpinEdit1", {1, 360, rotate ? 10 : 60, 0, "像素"});
     TSliderRow* const TB1 = Rows->Slider("Label3", "水平偏移:", "TB1", "SpinEdit2", Offset(middle.x));
     TSliderRow* const TB2 = Rows->Slider("Label5", "垂直偏移:", "TB2", "SpinEdit3", Offset(middle.y));
     QCheckBox* const reside = Check(this, "Ck1", "重复边缘像素", true);
     QPushButton* const Button1 = Button(this, "Button1", rotate ? "定义旋转中心" : "定义缩放中心");
 };
 
-enum TRank : uint8_t { Minimum, Maximum, Median };
+enum TRank : uint8_t
+{
+    Minimum,
+    Maximum,
+    Median
+};
 
 // The smallest, largest or middle value of a square around each pixel.
 class TForm87 : public TFilterDialog
@@ -142,8 +153,10 @@ class TForm87 : public TFilterDialog
 public:
     TForm87(TPreviewSession& layer, TRank rank)
         : TFilterDialog(layer, "TForm87", std::array{"最小值", "最大值", "中间值"}[rank],
-                        {.Preview = rank == Median ? pvOnRequest : pvSwitch, .Scope = scSelection,
-                         .DeferAbove = Always, .PreviewAtStart = rank != Median}),
+                        {.Preview = rank == Median ? pvOnRequest : pvSwitch,
+                         .Scope = scSelection,
+                         .DeferAbove = Always,
+                         .PreviewAtStart = rank != Median}),
           rank(rank)
     {
         Label2->hide();
@@ -160,15 +173,18 @@ private:
     bool DoChange(bool selected) override
     {
         if (rank != Median)
-            return (selected ? LayerSameValueWithSelrgn : LayerSameValue)(layer.img, layer.index, layer.tmpbmp, TB->Value(), rank);
+            return (selected ? LayerSameValueWithSelrgn : LayerSameValue)(layer.img, layer.index,
+                                                                          layer.tmpbmp, TB->Value(), rank);
         Label2->show();
         Label2->repaint();
         const auto hide = qScopeGuard([this] { Label2->hide(); });
-        return (selected ? LayerZhongJianZhiWithSelrgn : LayerZhongJianZhi)(layer.img, layer.index, layer.tmpbmp, TB->Value());
+        return (selected ? LayerZhongJianZhiWithSelrgn : LayerZhongJianZhi)(layer.img, layer.index,
+                                                                            layer.tmpbmp, TB->Value());
     }
 
     const TRank rank;
-    TSliderRow* const TB = Rows->Slider("Label1", "半径:", "TB", "SpinEdit1", {1, rank == Median ? 32 : 20, 1});
+    TSliderRow* const TB =
+        Rows->Slider("Label1", "半径:", "TB", "SpinEdit1", {1, rank == Median ? 32 : 20, 1});
     QLabel* const Label2 = Text(this, "Label2", "由于该效果运算量非常大，所以速度比较慢，请耐心等待...");
 };
 
@@ -177,7 +193,8 @@ class TForm68 : public TFilterDialog
 {
 public:
     explicit TForm68(TPreviewSession& layer)
-        : TFilterDialog(layer, "TForm68", "锐化", {.Preview = pvLive, .Scope = scSelection, .PreviewAtStart = true})
+        : TFilterDialog(layer, "TForm68", "锐化",
+                        {.Preview = pvLive, .Scope = scSelection, .PreviewAtStart = true})
     {
         Rows->Add("Label1", "强度:", {SpinEdit1});
     }
@@ -185,7 +202,8 @@ public:
 private:
     bool DoChange(bool selected) override
     {
-        return (selected ? LayerRuiHuaWithSelRgn : LayerRuiHua)(layer.img, layer.index, layer.tmpbmp, uint8_t(SpinEdit1->Value()));
+        return (selected ? LayerRuiHuaWithSelRgn : LayerRuiHua)(layer.img, layer.index, layer.tmpbmp,
+                                                                uint8_t(SpinEdit1->Value()));
     }
 
     TSpinEdit* const SpinEdit1 = Spin(this, "SpinEdit1", 1, 30, 5);
@@ -196,14 +214,16 @@ class TForm118 : public TFilterDialog
 {
 public:
     explicit TForm118(TPreviewSession& layer)
-        : TFilterDialog(layer, "TForm118", "USM 锐化", {.DeferAbove = Always, .PreviewAtStart = layer.HasSelection()})
+        : TFilterDialog(layer, "TForm118", "USM 锐化",
+                        {.DeferAbove = Always, .PreviewAtStart = layer.HasSelection()})
     {
     }
 
 private:
     bool DoChange(bool selected) override
     {
-        return UnsharpMask(layer.img, layer.index, layer.tmpbmp, Tb1->Value(), Tb2->Real(), Tb3->Value(), selected);
+        return UnsharpMask(layer.img, layer.index, layer.tmpbmp, Tb1->Value(), Tb2->Real(), Tb3->Value(),
+                           selected);
     }
 
     TSliderRow* const Tb1 = Rows->Slider("Label1", "数量:", "Tb1", "SpinEdit1", {0, 255, 80, 0, "%"});

@@ -39,8 +39,9 @@ private:
     bool DoChange(bool selected) override
     {
         const int treatment = background->checkedId();
-        return (selected ? LayerWaveWithSelrgn : LayerWave)(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1,
-            TB1->Value(), Tb2->Value(), Tb3->Value(), treatment != 0, treatment == 1, treatment == 2 ? PBColor1->SelColor() : clWhite);
+        return (selected ? LayerWaveWithSelrgn : LayerWave)(
+            layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, TB1->Value(), Tb2->Value(), Tb3->Value(),
+            treatment != 0, treatment == 1, treatment == 2 ? PBColor1->SelColor() : clWhite);
     }
 
     const TRange range{0, 4 * std::max(layer.tmpbmp.Width(), layer.tmpbmp.Height())};
@@ -48,7 +49,9 @@ private:
     TSliderRow* const Tb2 = Rows->Slider("Label2", "垂直浪宽:", "Tb2", "SpinEdit2", range);
     TSliderRow* const Tb3 = Rows->Slider("Label3", "浪高:", "Tb3", "SpinEdit3", range);
     QButtonGroup* const background =
-        Grouped({Radio(this, "RRb1", "重复图像"), Radio(this, "RRB2", "背景透明"), Radio(this, "RRB3", "用颜色填充:")}, 0);
+        Grouped({Radio(this, "RRb1", "重复图像"), Radio(this, "RRB2", "背景透明"),
+                 Radio(this, "RRB3", "用颜色填充:")},
+                0);
     TPBColor* const PBColor1 = Swatch("PBColor1", layer.BackColor());
 };
 
@@ -61,7 +64,8 @@ public:
 private:
     bool DoChange(bool selected) override
     {
-        return (selected ? LayerFishEyeEffWithSelrgn : LayerFishEyeEff)(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, TB->Value() / 100.0);
+        return (selected ? LayerFishEyeEffWithSelrgn : LayerFishEyeEff)(layer.img, layer.index, layer.tmpbmp,
+                                                                        layer.tmpbmp1, TB->Value() / 100.0);
     }
 
     TSliderRow* const TB = Rows->Slider("Label1", "设置值:", "TB", "SpinEdit1", {1, 255, 100});
@@ -76,7 +80,8 @@ public:
 private:
     bool DoChange(bool selected) override
     {
-        return (selected ? LayerTwistWithSelrgn : LayerTwist)(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, TB->Value());
+        return (selected ? LayerTwistWithSelrgn : LayerTwist)(layer.img, layer.index, layer.tmpbmp,
+                                                              layer.tmpbmp1, TB->Value());
     }
 
     TSliderRow* const TB = Rows->Slider("Label1", "设置值:", "TB", "SpinEdit1", {-255, 255, 50});
@@ -97,11 +102,13 @@ private:
     {
         constexpr uint8_t opn[] = {1, 2, 0};
         return (selected ? LayerJZBWithSelrgn : LayerJZB)(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1,
-            PBColor1->SelColor(), opn[outside->checkedId()], nobk->isChecked());
+                                                          PBColor1->SelColor(), opn[outside->checkedId()],
+                                                          nobk->isChecked());
     }
 
-    QButtonGroup* const outside =
-        Grouped({Radio(this, "Rb1", "重复边缘像素"), Radio(this, "Rb2", "保留原图"), Radio(this, "Rb3", "用颜色填充:")}, 0);
+    QButtonGroup* const outside = Grouped({Radio(this, "Rb1", "重复边缘像素"), Radio(this, "Rb2", "保留原图"),
+                                           Radio(this, "Rb3", "用颜色填充:")},
+                                          0);
     TPBColor* const PBColor1 = Swatch("PBColor1", layer.BackColor());
     QCheckBox* const nobk = Check(this, "Ck1", "透明");
 };
@@ -110,7 +117,8 @@ private:
 class TPinch : public TFilterDialog
 {
 public:
-    explicit TPinch(TPreviewSession& layer) : TFilterDialog(layer, "TForm18", "收缩/膨胀", {.DeferAbove = Always})
+    explicit TPinch(TPreviewSession& layer)
+        : TFilterDialog(layer, "TForm18", "收缩/膨胀", {.DeferAbove = Always})
     {
         Rows->Add({}, {}, {Ck2});
     }
@@ -118,7 +126,9 @@ public:
 private:
     bool DoChange(bool selected) override
     {
-        return TB->Value() == 0 || (selected ? LayerJiYaWithSelrgn : LayerJiYa)(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, TB->Value(), Ck2->isChecked());
+        return TB->Value() == 0 ||
+               (selected ? LayerJiYaWithSelrgn : LayerJiYa)(layer.img, layer.index, layer.tmpbmp,
+                                                            layer.tmpbmp1, TB->Value(), Ck2->isChecked());
     }
 
     TSliderRow* const TB = Rows->Slider("Label1", "设置值:", "TB", "SpinEdit1", {-100, 100});
@@ -129,7 +139,8 @@ private:
 class TForm38 : public TFilterDialog
 {
 public:
-    explicit TForm38(TPreviewSession& layer) : TFilterDialog(layer, "TForm38", "飓风效果", {.PreviewAtStart = true})
+    explicit TForm38(TPreviewSession& layer)
+        : TFilterDialog(layer, "TForm38", "飓风效果", {.PreviewAtStart = true})
     {
         Rows->Add("Label1", "风向:", {CB1});
         Tb = Rows->Slider("Label2", "强度:", "Tb", "SpinEdit1", {250, 1000, 750});
@@ -140,11 +151,14 @@ public:
 private:
     bool DoChange(bool selected) override
     {
-        const auto blow = [this] { return LayerJFXG(layer.img, layer.index, Tb->Value(), uint8_t(CB1->currentIndex())); };
+        const auto blow = [this] {
+            return LayerJFXG(layer.img, layer.index, Tb->Value(), uint8_t(CB1->currentIndex()));
+        };
         return selected ? ThroughSelection(layer.img, layer.index, blow) : blow();
     }
 
-    QComboBox* const CB1 = List(this, "CB1", {"顶部", "左上角", "左边", "左下角", "底部", "右下角", "右边", "右上角"});
+    QComboBox* const CB1 =
+        List(this, "CB1", {"顶部", "左上角", "左边", "左下角", "底部", "右下角", "右边", "右上角"});
     TSliderRow* Tb;
 };
 
@@ -154,9 +168,11 @@ const TCommands commands{
     {"N280Click", DialogFilter<TForm60>(Reshaping("鱼眼效果"))},
     {"N281Click", DialogFilter<TForm61>(Reshaping("旋转扭曲"))},
     {"N392Click", DialogFilter<TForm88>(Reshaping("极坐标"))},
-    {"N393Click", DialogFilter<TPinch>({.Step = "收缩/膨胀",
-                                        .TextLayer = "当前图层为文字层，必须将其转换为光栅图层后才可以进行效果处理。",
-                                        .Parts = lpColors | lpAlpha, .Status = Adjusting})},
+    {"N393Click",
+     DialogFilter<TPinch>({.Step = "收缩/膨胀",
+                           .TextLayer = "当前图层为文字层，必须将其转换为光栅图层后才可以进行效果处理。",
+                           .Parts = lpColors | lpAlpha,
+                           .Status = Adjusting})},
     // Effects > Stylize > Hurricane
     {"N177Click", DialogFilter<TForm38>({.Step = "飓风效果", .Status = Adjusting})},
 };

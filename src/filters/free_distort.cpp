@@ -38,7 +38,8 @@ private:
     QRect Panel() const
     {
         const QSize room = size() - QSize(Margin, Margin), full(layer.tmpbmp.Width(), layer.tmpbmp.Height());
-        const double scale = std::min({1.0, double(room.width()) / full.width(), double(room.height()) / full.height()});
+        const double scale =
+            std::min({1.0, double(room.width()) / full.width(), double(room.height()) / full.height()});
         const int w = std::max(Round(full.width() * scale), 1), h = std::max(Round(full.height() * scale), 1);
         return {(width() - w) / 2, (height() - h) / 2, w, h};
     }
@@ -48,7 +49,8 @@ private:
         const QRect panel = Panel();
         QPolygon places;
         for (const QPointF point : Patch.Pts)
-            places << panel.topLeft() + QPoint(Round(point.x() * panel.width()), Round(point.y() * panel.height()));
+            places << panel.topLeft() +
+                          QPoint(Round(point.x() * panel.width()), Round(point.y() * panel.height()));
         return places;
     }
 
@@ -57,7 +59,8 @@ private:
     {
         const QPolygon places = Handles();
         int id = int(places.size()) - 1;
-        while (id >= 0 && std::max(std::abs(places[id].x() - place.x()), std::abs(places[id].y() - place.y())) > Handle)
+        while (id >= 0 &&
+               std::max(std::abs(places[id].x() - place.x()), std::abs(places[id].y() - place.y())) > Handle)
             --id;
         return id;
     }
@@ -148,7 +151,8 @@ public:
         const int width = layer.tmpbmp.Width();
         TSpinEdit* const SpinEdit1 = Spin(this, "SpinEdit1", 1, 100, 2);
         Rows->Add("Label1", "双向分段数:", {SpinEdit1});
-        TSliderRow* const TB1 = Rows->Slider("Label3", "双向平滑度:", "TB1", "SpinEdit3", {1, std::max(width / 6, 1), std::max(width / 20, 1)});
+        TSliderRow* const TB1 = Rows->Slider("Label3", "双向平滑度:", "TB1", "SpinEdit3",
+                                             {1, std::max(width / 6, 1), std::max(width / 20, 1)});
         Body->addWidget(view, 1);
         setWindowFlag(Qt::WindowMaximizeButtonHint);
         setWindowState(Qt::WindowMaximized);

@@ -14,7 +14,8 @@ class TShapeDialog : public TFilterDialog
 {
 protected:
     TShapeDialog(TPreviewSession& layer, const QString& name, const QString& caption, bool preview)
-        : TFilterDialog(layer, name, caption, {.Scope = scLayer, .DeferAbove = 120'000, .PreviewAtStart = preview})
+        : TFilterDialog(layer, name, caption,
+                        {.Scope = scLayer, .DeferAbove = 120'000, .PreviewAtStart = preview})
     {
         Ck1->setObjectName("Ck3");
         Background->Add({fill, PBColor1});
@@ -24,13 +25,13 @@ protected:
     // The warps that go row by row or column by column, and those that go both ways.
     template <class... T> bool Warp(auto warp, T... more) const
     {
-        return warp(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, fill->isChecked(), clear->isChecked(),
-                    PBColor1->SelColor(), more...);
+        return warp(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, fill->isChecked(),
+                    clear->isChecked(), PBColor1->SelColor(), more...);
     }
     bool WarpEx(auto warp, bool smooth) const
     {
-        return warp(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, PBColor1->SelColor(), fill->isChecked(),
-                    clear->isChecked(), smooth);
+        return warp(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, PBColor1->SelColor(),
+                    fill->isChecked(), clear->isChecked(), smooth);
     }
 
     TRows* const Background = new TRows(this, Body);
@@ -41,25 +42,38 @@ private:
     QCheckBox* const clear = Check(this, "Ck2", "删除背景", true);
 };
 
-enum TScaling { Horizontal, Vertical, BothWays };
+enum TScaling
+{
+    Horizontal,
+    Vertical,
+    BothWays
+};
 constexpr std::array Trapezoids{LayerToTiXingH, LayerToTiXingV, LayerToTiXingHV};
 
-QButtonGroup* Scalings(QWidget* dialog, TRows* rows, const QString& vertical, const QString& both, TScaling first)
+QButtonGroup* Scalings(QWidget* dialog, TRows* rows, const QString& vertical, const QString& both,
+                       TScaling first)
 {
-    QButtonGroup* const group = Grouped(
-        {Radio(dialog, "Rb1", "水平缩放像素"), Radio(dialog, vertical, "垂直缩放像素"), Radio(dialog, "Rb3", both)}, first);
+    QButtonGroup* const group = Grouped({Radio(dialog, "Rb1", "水平缩放像素"),
+                                         Radio(dialog, vertical, "垂直缩放像素"), Radio(dialog, "Rb3", both)},
+                                        first);
     rows->Add({group->button(Horizontal), group->button(Vertical), group->button(BothWays)});
     return group;
 }
 
-enum TShape { Rhombus, Ellipse, Triangle };
+enum TShape
+{
+    Rhombus,
+    Ellipse,
+    Triangle
+};
 constexpr const char* ShapeNames[] = {"变形为棱形", "变形为圆形", "变形为三角形"};
 
 // Rhombus, ellipse and the eight triangles.
 class TForm26 : public TShapeDialog
 {
 public:
-    TForm26(TPreviewSession& layer, TShape shape) : TShapeDialog(layer, "TForm26", ShapeNames[shape], true), shape(shape)
+    TForm26(TPreviewSession& layer, TShape shape)
+        : TShapeDialog(layer, "TForm26", ShapeNames[shape], true), shape(shape)
     {
         Cb1->setVisible(shape == Triangle);
         Ck4->setVisible(shape == Ellipse);
@@ -81,10 +95,12 @@ private:
     {
         const int way = scaling->checkedId(), item = Cb1->currentIndex();
         if (shape == Rhombus)
-            return way == BothWays ? WarpEx(LayerToLingXingEx, true) : Warp(way == Vertical ? LayerToLingXingV : LayerToLingXingH);
+            return way == BothWays ? WarpEx(LayerToLingXingEx, true)
+                                   : Warp(way == Vertical ? LayerToLingXingV : LayerToLingXingH);
         if (shape == Ellipse)
-            return way == BothWays ? WarpEx(LayerToEllipseEx, Ck4->isChecked())
-                                   : Warp(way == Vertical ? LayerToEllipseV : LayerToEllipseH, Ck4->isChecked());
+            return way == BothWays
+                       ? WarpEx(LayerToEllipseEx, Ck4->isChecked())
+                       : Warp(way == Vertical ? LayerToEllipseV : LayerToEllipseH, Ck4->isChecked());
         if (way == Vertical && item % 4 == 0)
             return Warp(LayerToSanjiaoXingV, uint8_t(item));
         // The others are trapezoids whose short side is one pixel.
@@ -93,9 +109,11 @@ private:
     }
 
     const TShape shape;
-    QComboBox* const Cb1 = List(this, "Cb1",
-        {"顶点在顶部的等腰三角形", "顶点在左上角的直角三角形", "顶点在左边的等腰三角形", "顶点在左下角的直角三角形",
-         "顶点在底部的等腰三角形", "顶点在右下角的直角三角形", "顶点在右边的等腰三角形", "顶点在右上角的直角三角形"});
+    QComboBox* const Cb1 =
+        List(this, "Cb1",
+             {"顶点在顶部的等腰三角形", "顶点在左上角的直角三角形", "顶点在左边的等腰三角形",
+              "顶点在左下角的直角三角形", "顶点在底部的等腰三角形", "顶点在右下角的直角三角形",
+              "顶点在右边的等腰三角形", "顶点在右上角的直角三角形"});
     QCheckBox* const Ck4 = Check(this, "Ck4", "平滑处理边缘", true);
     QButtonGroup* scaling;
 };
@@ -108,9 +126,11 @@ public:
     {
         const int width = layer.tmpbmp.Width();
         Rows->Add("Label1", "梯形类型:", {Cb1});
-        TB = Rows->Slider("Label2", "顶边边长:", "TB", "SpinEdit1", {1, width, std::max(width / 2, 1), 0, "像素"});
+        TB = Rows->Slider("Label2", "顶边边长:", "TB", "SpinEdit1",
+                          {1, width, std::max(width / 2, 1), 0, "像素"});
         scaling = Scalings(this, Rows, "RB2", "两边都缩放", Horizontal);
-        connect(Cb1, &QComboBox::currentIndexChanged, this, [this](int kind) { Together([&] { Choose(kind); }); });
+        connect(Cb1, &QComboBox::currentIndexChanged, this,
+                [this](int kind) { Together([&] { Choose(kind); }); });
     }
 
 private:
@@ -121,12 +141,17 @@ private:
         scaling->button(BothWays)->setEnabled(kind < 4);
         TB->SetRange(1, upright ? layer.tmpbmp.Height() : layer.tmpbmp.Width());
     }
-    bool DoChange(bool) override { return Warp(Trapezoids[scaling->checkedId()], uint8_t(Cb1->currentIndex()), TB->Value()); }
+    bool DoChange(bool) override
+    {
+        return Warp(Trapezoids[scaling->checkedId()], uint8_t(Cb1->currentIndex()), TB->Value());
+    }
 
-    QComboBox* const Cb1 = List(this, "Cb1",
-        {"顶边在顶部的等腰梯形", "顶边在左边的等腰梯形", "顶边在底部的等腰梯形", "顶边在右边的等腰梯形",
-         "顶边在上左部的直角梯形", "顶边在左上部的直角梯形", "顶边在左下部的直角梯形", "顶边在下左部的直角梯形",
-         "顶边在下右部的直角梯形", "顶边在右下部的直角梯形", "顶边在右上部的直角梯形", "顶边在上右部的直角梯形"});
+    QComboBox* const Cb1 =
+        List(this, "Cb1",
+             {"顶边在顶部的等腰梯形", "顶边在左边的等腰梯形", "顶边在底部的等腰梯形", "顶边在右边的等腰梯形",
+              "顶边在上左部的直角梯形", "顶边在左上部的直角梯形", "顶边在左下部的直角梯形",
+              "顶边在下左部的直角梯形", "顶边在下右部的直角梯形", "顶边在右下部的直角梯形",
+              "顶边在右上部的直角梯形", "顶边在上右部的直角梯形"});
     TSliderRow* TB;
     QButtonGroup* scaling;
 };
@@ -138,7 +163,10 @@ public:
     explicit TForm75(TPreviewSession& layer) : TShapeDialog(layer, "TForm75", "变形为平行四边形", false) {}
 
 private:
-    bool DoChange(bool) override { return Warp(layerToPingXingSiBianXingEx, skew.Tb1->Value(), skew.Tb2->Value()); }
+    bool DoChange(bool) override
+    {
+        return Warp(layerToPingXingSiBianXingEx, skew.Tb1->Value(), skew.Tb2->Value());
+    }
 
     const TSkewRows skew{*Rows, layer.tmpbmp};
 };

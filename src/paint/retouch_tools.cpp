@@ -1,6 +1,7 @@
 // Shrink and bulge, red eye, white balance and patch.
 
 #include "adjust/adjust.h"
+#include "docwindow/document_window.h"
 #include "docwindow/rubber_band.h"
 #include "docwindow/selecting.h"
 #include "model/compose.h"
@@ -10,7 +11,6 @@
 #include "transform/radial.h"
 #include "ui/cursors.h"
 #include "ui/message.h"
-#include "docwindow/document_window.h"
 #include "ui/picture_view.h"
 
 namespace kvimage

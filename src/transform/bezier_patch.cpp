@@ -48,13 +48,16 @@ int FirstFrom(double position, int low, int high)
 TPixel32 Sample(const TBitmap& picture, QPointF place)
 {
     const int right = picture.Width() - 1, bottom = picture.Height() - 1;
-    const double u = std::clamp<double>(place.x() - 0.5, 0, right), v = std::clamp<double>(place.y() - 0.5, 0, bottom);
+    const double u = std::clamp<double>(place.x() - 0.5, 0, right),
+                 v = std::clamp<double>(place.y() - 0.5, 0, bottom);
     const int x = int(u), y = int(v), next = x < right ? 4 : 0;
     const double across = u - x, down = v - y;
-    const uint8_t *const upper = picture.Row(y) + 4 * x, *const lower = picture.Row(std::min(y + 1, bottom)) + 4 * x;
+    const uint8_t *const upper = picture.Row(y) + 4 * x, *const lower =
+                                                             picture.Row(std::min(y + 1, bottom)) + 4 * x;
     std::array<uint8_t, 4> bytes;
     for (int i = 0; i < 4; ++i) {
-        const double a = upper[i] + (upper[i + next] - upper[i]) * across, b = lower[i] + (lower[i + next] - lower[i]) * across;
+        const double a = upper[i] + (upper[i + next] - upper[i]) * across,
+                     b = lower[i] + (lower[i + next] - lower[i]) * across;
         bytes[i] = uint8_t(RoundInRange(a + (b - a) * down));
     }
     return std::bit_cast<TPixel32>(bytes);
@@ -65,13 +68,15 @@ void DrawTriangle(const TBitmap& picture, std::array<TVertex, 3> corners, TBitma
 {
     std::ranges::sort(corners, {}, [](const TVertex& corner) { return corner.at.y(); });
     const auto& [top, middle, bottom] = corners;
-    for (int y = FirstFrom(top.at.y(), first, last), end = FirstFrom(bottom.at.y(), first, last); y < end; ++y) {
+    for (int y = FirstFrom(top.at.y(), first, last), end = FirstFrom(bottom.at.y(), first, last); y < end;
+         ++y) {
         const double centre = y + 0.5;
         TVertex left = OnEdge(top, bottom, centre),
                 right = centre < middle.at.y() ? OnEdge(top, middle, centre) : OnEdge(middle, bottom, centre);
         if (right.at.x() < left.at.x())
             std::swap(left, right);
-        const int begin = FirstFrom(left.at.x(), 0, made.Width()), stop = FirstFrom(right.at.x(), 0, made.Width());
+        const int begin = FirstFrom(left.at.x(), 0, made.Width()),
+                  stop = FirstFrom(right.at.x(), 0, made.Width());
         if (begin == stop)
             continue;
         const QPointF step = (right.from - left.from) * (1 / (right.at.x() - left.at.x()));
@@ -116,13 +121,16 @@ TBitmap Distorted(const TBitmap& picture, const TMesh& mesh, int threads)
 {
     const int rows = int(mesh.size()) - 1, columns = int(mesh[0].size()) - 1;
     const double width = double(picture.Width()) / columns, height = double(picture.Height()) / rows;
-    const auto corner = [&](int column, int row) { return TVertex{mesh[row][column], {column * width, row * height}}; };
+    const auto corner = [&](int column, int row) {
+        return TVertex{mesh[row][column], {column * width, row * height}};
+    };
     TBitmap made = TBitmap::Raw(picture.Width(), picture.Height(), 32);
     RunBands(made.Height(), threads, [&](int first, int last) {
         std::fill(made.Row(first), made.Row(last), 0);
         for (int row = 0; row < rows; ++row) {
             for (int column = 0; column < columns; ++column) {
-                const TVertex a = corner(column, row), b = corner(column + 1, row), c = corner(column, row + 1), d = corner(column + 1, row + 1);
+                const TVertex a = corner(column, row), b = corner(column + 1, row),
+                              c = corner(column, row + 1), d = corner(column + 1, row + 1);
                 const auto [top, bottom] = std::minmax({a.at.y(), b.at.y(), c.at.y(), d.at.y()});
                 if (bottom < first || top > last)
                     continue;
@@ -139,12 +147,15 @@ bool DistortLayer(TqzImageVcl& img, int index, const TBezierPatch& patch)
     return Attempt([&] {
         TqzLayer& layer = img.Layers[index];
         const int width = layer.Data.Width(), height = layer.Data.Height(), threads = img.Threads();
-        const TBitmap made = Distorted(Joined(layer.Data, layer.mark8, threads), MeshOf(patch, {width, height}, threads), threads);
+        const TBitmap made = Distorted(Joined(layer.Data, layer.mark8, threads),
+                                       MeshOf(patch, {width, height}, threads), threads);
         RunBands(height, threads, [&](int first, int last) {
             for (int y = first; y < last; ++y) {
                 uint8_t* const alpha = layer.mark8.Row(y);
                 SplitRow(made.Pixels32(y), layer.Data.Pixels(y), alpha, width);
-                std::transform(alpha, alpha + width, alpha, [](uint8_t value) { return uint8_t(value >= 254 ? 255 : value <= 1 ? 0 : value); });
+                std::transform(alpha, alpha + width, alpha, [](uint8_t value) {
+                    return uint8_t(value >= 254 ? 255 : value <= 1 ? 0 : value);
+                });
             }
         });
         return true;

@@ -6,8 +6,11 @@ using BlursAndWarps = FilterTest;
 
 TEST_F(BlursAndWarps, GaussianBlursTheAlphaPlaneOnlyWhenItHasEdges)
 {
-    struct { int count, value; bool blurred; } const cases[] = {
-        {0, 0, false}, {30, 0, false}, {31, 0, true}, {200, 128, false}, {201, 128, true}};
+    struct
+    {
+        int count, value;
+        bool blurred;
+    } const cases[] = {{0, 0, false}, {30, 0, false}, {31, 0, true}, {200, 128, false}, {201, 128, true}};
     for (const auto& [count, value, blurred] : cases) {
         Load("P(20,20)");
         Layer().mark8.Fill(255);
@@ -30,10 +33,20 @@ TEST_F(BlursAndWarps, AFlatColourKeepsTheLossOfTheBlur)
 TEST_F(BlursAndWarps, AllWorkOnOnePixelAndAtTheirNeutralValues)
 {
     for (const char* input : {"P(1,1)", "P(3,2) sel(0,0,2,2,4)", "P(12,9)"}) {
-        for (const char* command : {"N178Click", "N300Click", "N389Click TB1=5", "N390Click", "N366Click", "N282Click Tb1=0 Tb2=0",
-              "N391Click", "N179Click", "N180Click", "N174Click", "USM1Click Tb2=0", "N470Click", "N217Click", "N186Click", "N182Click",
-              "N183Click", "N184Click", "N185Click", "N279Click", "N280Click", "N281Click TB=0", "N392Click", "N393Click", "N393Click TB=50", "N177Click",
-              "N461Click SpinEdit1=100", "N166Click"}) {
+        for (const char* command : {"N178Click",       "N300Click",
+                                    "N389Click TB1=5", "N390Click",
+                                    "N366Click",       "N282Click Tb1=0 Tb2=0",
+                                    "N391Click",       "N179Click",
+                                    "N180Click",       "N174Click",
+                                    "USM1Click Tb2=0", "N470Click",
+                                    "N217Click",       "N186Click",
+                                    "N182Click",       "N183Click",
+                                    "N184Click",       "N185Click",
+                                    "N279Click",       "N280Click",
+                                    "N281Click TB=0",  "N392Click",
+                                    "N393Click",       "N393Click TB=50",
+                                    "N177Click",       "N461Click SpinEdit1=100",
+                                    "N166Click"}) {
             Load(input);
             const qsizetype steps = Steps().size();
             Run(QString(command).section(' ', 0, 0), QString(command).section(' ', 1));

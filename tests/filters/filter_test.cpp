@@ -203,7 +203,8 @@ TEST_F(FilterTest, CommandsGiveTheKnownResults)
 
         TScene found({}, "new", {});
         found.img.Layers[0] = Layer();
-        found.img.SelRgn = img->SelRgn;
+        if (img->SelRgn.nSeled) // a dropped selection keeps its mask
+            found.img.SelRgn = img->SelRgn;
         found.Answer("step", Steps().isEmpty() ? "none" : Steps().join(',').replace(' ', "%20"));
         QString written;
         for (const QString& expected : row.Expect.split(' ')) {
