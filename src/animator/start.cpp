@@ -6,7 +6,6 @@
 #include "ui/application.h"
 #include "ui/start_page.h"
 
-#include <QDate>
 #include <QMdiArea>
 #include <QTimer>
 
@@ -25,9 +24,7 @@ static void AddStartPage(TForm1& main)
                      [&main](const QString& path) { LoadFileName(main, path); });
     QObject::connect(&main, &TForm1::DocumentsChanged, page,
                      [&main, page] { page->setVisible(main.Documents().empty()); });
-    page->Load({"tip-kvatmake.html", "tip.html"},
-               "/kvimage/tips/tip1.html?ver=" + main.windowTitle().section(' ', 1, 1) +
-                   "&dt=" + QDate::currentDate().toString("yyyyMMdd"));
+    page->Load({"tip-kvatmake.html", "tip.html"}, "/kvimage/tips/tip1.html");
 }
 
 // Message 101 asks with 1 whether there is a mailbox, and with 2 and 3 to open the GIF file that it names. No
