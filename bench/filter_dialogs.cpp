@@ -4,6 +4,7 @@
 #include "window.h"
 
 #include "adjust/clouds.h"
+#include "shell/commands.h"
 #include "transform/bezier_patch.h"
 #include "ui/controls.h"
 #include "ui/message.h"
@@ -100,7 +101,7 @@ void Preview(benchmark::State& state, const char* item, TChange change, double l
         });
         return int(QDialog::Rejected);
     };
-    window.main.RunItem(item);
+    (*FindCommand(QString(item) + "Click"))(window.main);
     DialogAnswer = nullptr;
 }
 }
