@@ -13,6 +13,8 @@ void MakeImagePresets(const QString& program);
 void MakeCustomColors(const QString& program);
 // Help.ini and the pictures that it lists.
 void MakeHelpTips(const QString& program);
+// tips.dat, the list of the tutorials.
+void MakeTutorials(const QString& program);
 // NLDate.dat, and the templates, whose previews need it.
 void MakeLunarTable(const QString& program);
 void MakeTemplets(const QString& folder);

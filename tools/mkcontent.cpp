@@ -29,6 +29,7 @@ constexpr TContent Contents[] = {
     {"", MakeGradients},
     {"", MakeCustomColors},
     {"", MakeHelpTips},
+    {"", MakeTutorials},
     {"", MakeLunarTable},
     {"Templet", MakeTemplets},
     {"Curve", MakeCurves},
