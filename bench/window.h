@@ -2,6 +2,8 @@
 // The real document window, on a screen of 1920 x 1080 and a picture of 6000 x 4000 with ten layers.
 
 #include "docwindow/document_window.h"
+#include "platform/files.h"
+#include "platform/settings.h"
 #include "shell/main_window.h"
 #include "ui/picture_view.h"
 
@@ -24,6 +26,9 @@ inline void StartApplication()
     static int count = 1;
     static char name[] = "kvbench", *arguments[] = {name, nullptr};
     new QApplication(count, arguments);
+    // A help tip would wait for its OK for ever.
+    for (const QString& tip : TIni(ContentRootPath() + "Help.ini").Sections())
+        IniWriteInt(tip, "已显示次数", 1, UserDataPath() + "Help.ini");
 }
 
 class TWindow : public QObject
