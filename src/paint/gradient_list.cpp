@@ -38,6 +38,14 @@ int GradientEntry(const QComboBox& list, const TGradient& gradient)
     return -1;
 }
 
+void AddGradientEntry(QComboBox& list, const TGradient& gradient)
+{
+    const QPixmap picture = GradientPicture(gradient, list.iconSize().width(), list.iconSize().height());
+    QIcon icon(picture);
+    icon.addPixmap(picture, QIcon::Selected); // else the highlight tints it
+    list.addItem(icon, {}, QVariant::fromValue(gradient));
+}
+
 void FillGradientList(QComboBox& list)
 {
     constexpr QSize Picture(160, 14);
@@ -46,12 +54,8 @@ void FillGradientList(QComboBox& list)
     list.setIconSize(Picture);
     list.setMaxVisibleItems(20);
     list.addItems({"新建渐变色...", "背景色与前景色渐变"});
-    for (const TGradient& gradient : StoredGradients()) {
-        const QPixmap picture = GradientPicture(gradient, Picture.width(), Picture.height());
-        QIcon icon(picture);
-        icon.addPixmap(picture, QIcon::Selected); // else the highlight tints it
-        list.addItem(icon, {}, QVariant::fromValue(gradient));
-    }
+    for (const TGradient& gradient : StoredGradients())
+        AddGradientEntry(list, gradient);
     list.setCurrentIndex(std::max(chosen ? GradientEntry(list, *chosen) : -1, ToolboxGradientEntry));
 }
 

@@ -22,6 +22,8 @@ QPixmap GradientPicture(const TGradient& stops, int width, int height);
 void MakeGradientList(TForm1& main, QComboBox& list, const std::function<void()>& chosen = {});
 // Only the entries. The chosen gradient stays chosen; entry 1 takes its place when it is gone.
 void FillGradientList(QComboBox& list);
+// A last entry, until the list is filled again.
+void AddGradientEntry(QComboBox& list, const TGradient& gradient);
 // None for entries 0 and 1.
 std::optional<TGradient> ChosenGradient(const QComboBox& list);
 // The entry of a stored gradient, else -1.

@@ -35,7 +35,7 @@ private:
     TPatternPicker& picker;
 };
 
-TPatternPicker::TPatternPicker(QWidget* parent) : QWidget(parent)
+TPatternPicker::TPatternPicker(QWidget* parent, TSources sources) : QWidget(parent)
 {
     Image2 = Text(this, "Image2", {});
     Image2->setFrameShape(QFrame::StyledPanel);
@@ -43,20 +43,27 @@ TPatternPicker::TPatternPicker(QWidget* parent) : QWidget(parent)
     Image2->setCursor(Qt::PointingHandCursor);
     ListView2 = new TList(*this);
 
-    QMenu* const PopupMenu1 = Named(new QMenu(this), "PopupMenu1");
-    PopupMenu1->addAction("从图案列表中选择", this, [this] { ListView2->Drop(); });
-    QAction* const N3 = PopupMenu1->addAction("从剪贴板中载入", this, &TPatternPicker::Paste);
-    PopupMenu1->addAction("从文件中载入", this, [this] {
-        const QString file = ChooseFile(this, "选择图案", {{"位图文件和JPG图像", {"bmp", "jpg", "jpeg"}}});
-        if (!file.isEmpty())
-            Take(file, -1);
-    });
-    connect(PopupMenu1, &QMenu::aboutToShow, this, [N3] { N3->setEnabled(ClipboardHasPicture()); });
-    QPushButton* const BitBtn5 = Button(this, "BitBtn5", "选择图案");
-    BitBtn5->setMenu(PopupMenu1);
-    BitBtn5->setAutoDefault(false);
-
-    QHBoxLayout* const row = InRow({Image2, BitBtn5});
+    QHBoxLayout* const row = InRow({Image2});
+    const auto add = [&](const QString& name, const QString& caption) {
+        QPushButton* const button = Button(this, name, caption);
+        button->setAutoDefault(false);
+        row->addWidget(button);
+        return button;
+    };
+    const auto drop = [this] { ListView2->Drop(); };
+    QPushButton* const BitBtn5 = add("BitBtn5", "选择图案");
+    if (sources == WithButtons) {
+        connect(BitBtn5, &QPushButton::clicked, this, drop);
+        connect(add("FromClipboard", "从剪贴板"), &QPushButton::clicked, this, &TPatternPicker::Paste);
+        connect(add("FromFile", "从文件..."), &QPushButton::clicked, this, &TPatternPicker::Browse);
+    } else {
+        QMenu* const PopupMenu1 = Named(new QMenu(this), "PopupMenu1");
+        PopupMenu1->addAction("从图案列表中选择", this, drop);
+        QAction* const N3 = PopupMenu1->addAction("从剪贴板中载入", this, &TPatternPicker::Paste);
+        PopupMenu1->addAction("从文件中载入", this, &TPatternPicker::Browse);
+        connect(PopupMenu1, &QMenu::aboutToShow, this, [N3] { N3->setEnabled(ClipboardHasPicture()); });
+        BitBtn5->setMenu(PopupMenu1);
+    }
     row->setContentsMargins({});
     row->addStretch();
     setLayout(row);
@@ -97,6 +104,15 @@ void TPatternPicker::Paste()
     if (std::optional<TBitmap> picture = GetBmpFromClipboard1()) {
         SetPattern(std::move(*picture));
         emit Chosen();
+    } else {
+        ShowMessage(this, "剪贴板中没有图像。");
     }
+}
+
+void TPatternPicker::Browse()
+{
+    const QString file = ChooseFile(this, "选择图案", {{"位图文件和JPG图像", {"bmp", "jpg", "jpeg"}}});
+    if (!file.isEmpty())
+        Take(file, -1);
 }
 }

@@ -14,7 +14,13 @@ class TPatternPicker : public QWidget
 {
     Q_OBJECT
 public:
-    explicit TPatternPicker(QWidget* parent);
+    // The three sources are the menu of one button, or a button each.
+    enum TSources
+    {
+        WithMenu,
+        WithButtons
+    };
+    explicit TPatternPicker(QWidget* parent, TSources sources = WithMenu);
 
     // 24 bits, or 32 with an alpha; empty when there is none.
     const TBitmap& Pattern() const { return designbmp; }
@@ -29,6 +35,7 @@ private:
     bool Load(const QString& file);
     void Take(const QString& file, int row);
     void Paste();
+    void Browse();
 
     TBitmap designbmp;
     int listed = -1; // its row in the list

@@ -1,0 +1,75 @@
+#include "styledialog/style_list.h"
+
+#include "platform/file_name.h"
+#include "platform/files.h"
+#include "ui/content_list.h"
+#include "ui/controls.h"
+#include "ui/message.h"
+
+#include <QInputDialog>
+#include <QListWidget>
+#include <QVBoxLayout>
+
+namespace kvimage
+{
+TStyleList::TStyleList(QWidget* parent, std::function<bool(const QString&)> save)
+    : QWidget(parent), save(std::move(save)), list(Named(new QListWidget(this), "Styles"))
+{
+    QPushButton* const button = Button(this, "SaveStyle", "保存样式...");
+    button->setAutoDefault(false);
+    auto* const column = new QVBoxLayout(this);
+    column->addWidget(list);
+    column->addWidget(button, 0, Qt::AlignLeft);
+    Fill();
+    connect(button, &QPushButton::clicked, this, &TStyleList::Save);
+    connect(list, &QListWidget::itemSelectionChanged, this, [this] {
+        if (const QListWidgetItem* item = list->selectedItems().value(0))
+            emit Chosen(item->data(Qt::UserRole).toString());
+    });
+}
+
+void TStyleList::Deselect()
+{
+    list->clearSelection();
+}
+
+void TStyleList::Fill(const QString& chosen)
+{
+    const QSignalBlocker silent(list);
+    list->clear();
+    const auto add = [&](const QString& caption, const QString& file) {
+        auto* const item = new QListWidgetItem(caption, list);
+        item->setData(Qt::UserRole, file);
+        if (file == chosen)
+            list->setCurrentItem(item);
+    };
+    add("无样式", FindFile(ContentRootPath() + "null.style"));
+    for (const TContentFile& file : ListContent("LayerStyle", {"*.style"}))
+        add(file.Title(), file.Path);
+}
+
+void TStyleList::Save()
+{
+    QInputDialog input(this);
+    input.setWindowTitle("保存样式");
+    input.setLabelText("请输入样式名称：");
+    if (ShowDialog(input) != QDialog::Accepted)
+        return;
+    const QString name = input.textValue().trimmed();
+    if (!IsPlainFileName(name)) {
+        ShowMessage(this, "请输入正确的文件名。", QMessageBox::Critical);
+        return;
+    }
+    const QString folder = UserFolder("LayerStyle"), file = FindFile(folder + name + ".style");
+    if (QFileInfo::exists(file) &&
+        ShowMessage(this, "名称为 " + name + " 的样式已存在，是否要替换？", QMessageBox::Question,
+                    QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+        return;
+    if (!QDir().mkpath(folder) || !save(file)) {
+        ShowMessage(this, "保存图层样式失败！", QMessageBox::Critical);
+        return;
+    }
+    Fill(file);
+    emit Saved();
+}
+}
