@@ -1,6 +1,7 @@
 #include "paint/drop_list.h"
 
 #include <QMouseEvent>
+#include <QScreen>
 
 namespace kvimage
 {
@@ -24,7 +25,10 @@ void TDropList::DropsAtPress(QWidget& control)
 
 void TDropList::ShowBelow(const QWidget& control, int row)
 {
-    move(control.mapToGlobal(QPoint(0, control.height() + 2)));
+    const QPoint below = control.mapToGlobal(QPoint(0, control.height() + 2));
+    const QRect room = control.screen()->availableGeometry();
+    move(std::max(room.left(), std::min(below.x(), room.right() + 1 - width())),
+         std::max(room.top(), std::min(below.y(), room.bottom() + 1 - height())));
     setCurrentRow(row);
     show();
     setFocus();
