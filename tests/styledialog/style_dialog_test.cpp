@@ -1,3 +1,4 @@
+#include "formats/curve_file.h"
 #include "layerstyle/layer_style.h"
 #include "layerstyle/style_file.h"
 #include "paint/gradient_list.h"
@@ -37,7 +38,7 @@ protected:
                 return int(QDialog::Accepted);
             }
             if (shown.objectName() != "TForm63")
-                return int(QDialog::Rejected);
+                return innerAnswer;
             dialog = &shown;
             user();
             return answer;
@@ -71,6 +72,7 @@ protected:
 
     QDialog* dialog = nullptr;
     QString typed;
+    int innerAnswer = QDialog::Rejected; // for the editors that the dialog opens
 };
 
 TEST_F(StyleDialog, EachEffectEqualsItsOperation)
@@ -260,4 +262,45 @@ TEST_F(StyleDialog, AnAdjustmentLayerGetsNoEffects)
         EXPECT_FALSE(Layer().nProjection);
     });
     EXPECT_EQ(Steps(), 0);
+}
+
+TEST_F(StyleDialog, ContoursFromListAndEditorReachTheLayer)
+{
+    const TToneCurve preset = *kvLoadCurveFromFile(ListContent("Curve", {"*.cve"}).front().Path);
+    Run(spStroke, [&] {
+        auto* list = On<QComboBox>(spStroke, "Contour");
+        list->setCurrentIndex(0);
+        emit list->activated(0);
+    });
+    EXPECT_TRUE(Layer().nDrawFrameSet.nUseCurve);
+    EXPECT_EQ(Layer().nDrawFrameSet.nPtsCnt, int(preset.Points.size()));
+    EXPECT_TRUE(std::ranges::equal(preset.Table(), std::span(Layer().nDrawFrameSet.nRGBV, 256)));
+
+    Run(spBevel, [&] {
+        innerAnswer = QDialog::Accepted;
+        On<QPushButton>(spBevel, "EditContour")->click();
+    });
+    EXPECT_TRUE(Layer().nInnerBevelSet.nUseCurve);
+    EXPECT_EQ(Layer().nInnerBevelSet.nRGBV[200], 200);
+}
+
+TEST_F(StyleDialog, TakesAPatternFromTheClipboard)
+{
+    QImage picture(7, 5, QImage::Format_RGB32);
+    picture.fill(Qt::green);
+    QGuiApplication::clipboard()->setImage(picture);
+    Run(spStyles, [&] { The<QPushButton>("FromClipboard")->click(); });
+    EXPECT_TRUE(Layer().nDesignAdd);
+    EXPECT_EQ(Layer().nDesignBmp.Width(), 7);
+}
+
+TEST_F(StyleDialog, ReportsAFailedWrite)
+{
+    const QString blocked = UserFolder("LayerStyle") + "blocked.style";
+    QDir().mkpath(blocked);
+    typed = "blocked";
+    ExpectMessage("已存在", QMessageBox::Yes);
+    ExpectMessage("保存图层样式失败！");
+    Run(spStyles, [&] { The<QPushButton>("SaveStyle")->click(); });
+    QDir().rmdir(blocked);
 }
