@@ -7,7 +7,7 @@ packages=(
     liberfa-dev libjpeg-dev zlib1g-dev libgif-dev libgl-dev libxcb1-dev libxcb-xfixes0-dev
     libgtest-dev libgmock-dev libbenchmark-dev poppler-utils
     pkgconf libavformat-dev libavcodec-dev libavutil-dev libswscale-dev
-    fonts-noto-cjk fonts-arphic-ukai fonts-wqy-microhei xdg-utils
+    fonts-noto-cjk fonts-arphic-ukai fonts-wqy-microhei xdg-utils fcitx5-frontend-qt6
 )
 
 setup() {

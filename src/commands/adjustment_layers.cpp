@@ -1,4 +1,4 @@
-// Layer > New adjustment layer, and the double click that edits one again.
+// Layer > New adjustment layer.
 
 #include "filters/adjustment_layers.h"
 #include "commands/layer_commands.h"
@@ -47,13 +47,6 @@ template <TLayerKind Kind> static void NewAdjustment(TForm1& main)
         transaction.Commit();
 }
 
-// A double click on a row of the layers palette
-static void ReSetTextLayer(TForm1& main)
-{
-    if (TForm2* const document = CommandDocument(main))
-        EditAdjustmentLayer(*document);
-}
-
 static const TCommands commands{
     {"N482Click", NewAdjustment<lkInvert>},
     {"N491Click", NewAdjustment<lkGray>},
@@ -63,6 +56,5 @@ static const TCommands commands{
     {"N485Click", NewAdjustment<lkLevels>},
     {"N486Click", NewAdjustment<lkCurve>},
     {"N487Click", NewAdjustment<lkHSL>},
-    {"ReSetTextLayer", ReSetTextLayer},
 };
 }

@@ -1,3 +1,5 @@
+#include "shell/layer_properties.h"
+
 #include "docwindow/document_window.h"
 #include "shell/commands.h"
 #include "shell/layers_palette.h"
@@ -33,21 +35,25 @@ public:
 };
 
 // Layer > Layer properties
-static void I4Click(TForm1& main)
+void EditLayerProperties(TForm1& main)
 {
     TForm2* const document = main.ActiveDocument();
     if (!document)
         return;
     TqzLayer& layer = document->qzImg->Layers[document->qzImg->CurrID];
     TForm14 dialog(&main, layer);
+    const QString shown = dialog.Edit1->text(); // a longer name is cut there
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
-    layer.nName = dialog.Edit1->text();
-    if (dialog.RB2->isChecked())
+    const bool renamed = dialog.Edit1->text() != shown;
+    const bool rasterized = dialog.RB2->isChecked() && layer.nType != lkRaster;
+    if (renamed)
+        layer.nName = dialog.Edit1->text();
+    if (rasterized)
         layer.nType = lkRaster;
     main.LayersPalette().Rename(document->qzImg->CurrID, layer.nName);
-    document->docchanged = true;
+    document->docchanged |= renamed || rasterized;
 }
 
-static const TCommands commands{{"I4Click", I4Click}};
+static const TCommands commands{{"I4Click", EditLayerProperties}};
 }

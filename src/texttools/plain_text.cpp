@@ -1,0 +1,268 @@
+#include "docwindow/document_window.h"
+#include "shell/main_window.h"
+#include "texttools/text_dialog.h"
+
+#include <QPlainTextEdit>
+#include <QScopedValueRollback>
+#include <QTextBlock>
+
+namespace kvimage
+{
+namespace
+{
+constexpr int EdgeMark = 888;
+constexpr int Starts[] = {-1, -3, -2}; // of wrap-around text: on top, at the bottom, the full circle
+constexpr int StartAtAngle = std::size(Starts);
+
+int32_t Packed(int low, int high)
+{
+    return int32_t(uint32_t(high) << 16 | uint16_t(low));
+}
+
+// Text in one font, in one of eight arrangements.
+class TForm7 : public TTextDialog
+{
+public:
+    TForm7(TTextDraft draft, const QString& width)
+        : TTextDialog(&draft.Document.Main, draft.IsNew ? "创建文字层" : "文字层属性", draft, width)
+    {
+        setObjectName("TForm7");
+        Widths->setObjectName("ComboBox4");
+        Edit1 = Named(new QPlainTextEdit(TextOf(Draft.Layer().nFont.nText), this), "Edit1");
+        Edit1->setTabChangesFocus(true);
+        Edit1->setMinimumWidth(540);
+        Edit1->selectAll();
+        Body->addWidget(Edit1, 1);
+        AddArrangements();
+        SpinEdit5 = Spin(this, "SpinEdit5", -360, 360, 0);
+        CheckBox2 = Check(this, "CheckBox2", "背景透明", true);
+        AddEffects(false);
+        Body->addLayout(Line(
+            {Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"), ComboBox3, CheckBox2}));
+        Body->addLayout(Line({Caption("图层旋转:"), SpinEdit5, Caption("平滑:"), Cb4, Caption("特效:"), ComboBox1}));
+        Fill(Draft.Layer());
+        ShowArrangement();
+
+        connect(Edit1, &QPlainTextEdit::textChanged, this, [this] { Changed(); });
+        connect(Start, &QComboBox::currentIndexChanged, this, [this] { ShowArrangement(); });
+        connect(Cb3, &QComboBox::currentIndexChanged, this, [this] {
+            ShowArrangement();
+            if (Cb3->currentIndex() == tsFree)
+                DrawLetters();
+        });
+        PreviewChanges();
+        Edit1->setFocus();
+    }
+
+    void Run()
+    {
+        const bool ok = ShowDialog(*this) == QDialog::Accepted;
+        hide();
+        if (ok)
+            Draft.Commit("添加文字层");
+        else
+            Draft.Cancel();
+    }
+
+private:
+    void AddArrangements()
+    {
+        Cb3 = List(this, "Cb3",
+                   {"横向排列(支持多行文本,不支持旋转)", "按指定角度旋转的文本行(不支持多行文本)",
+                    "只有文字按指定角度旋转(支持多行文本)", "所有文字围绕成一个圆形(不支持多行文本)",
+                    "环绕字(不支持多行文本)", "通过鼠标自由绘制", "竖向排列(支持多行文本,不支持旋转)",
+                    "3D文字(暂不支持多行文本)"});
+        Body->addLayout(Line({Caption("排列方式:"), Cb3}));
+        auto* const row = new QHBoxLayout;
+        const auto add = [&]<class T>(const QString& caption, T* control, QList<int> styles) {
+            if (!caption.isEmpty())
+                only.emplace_back(Caption(caption), styles);
+            only.emplace_back(control, styles);
+            return control;
+        };
+        add("角度:", SpinEdit1, {tsTurnedLine, tsTurnedLetters, tsCircle});
+        Radius = add("半径:", Spin(this, "Radius", 10, 5000, 150), {tsWrapAround});
+        add("字间距:", SpinEdit2, {tsLines, tsColumns, tsCircle, tsWrapAround});
+        add("行间距:", SpinEdit3, {tsLines, tsColumns});
+        add("行宽:", Widths, {tsLines, tsColumns, tsTurnedLetters});
+        Start = add("起点:", List(this, "Start", {"上方居中", "下方居中", "整圆", "指定角度"}), {tsWrapAround});
+        StartAngle = add("", Spin(this, "StartAngle", 0, 359, 0), {tsWrapAround});
+        Inside = add("", Check(this, "Inside", "从内侧阅读"), {tsWrapAround});
+        QPushButton* const draw = add("", Button(this, "Draw", "绘制..."), {tsFree});
+        draw->setAutoDefault(false);
+        connect(draw, &QPushButton::clicked, this, [this] { DrawLetters(); });
+        ZV = add("厚度:", Spin(this, "ZV", 0, 200, 30), {ts3D});
+        Rx = add("X:", Spin(this, "Rx", -360, 360, 15), {ts3D});
+        Ry = add("Y:", Spin(this, "Ry", -360, 360, -25), {ts3D});
+        Rz = add("Z:", Spin(this, "Rz", -360, 360, 0), {ts3D});
+        UseTex = add("", Check(this, "UseTex", "金属纹理"), {ts3D});
+        UseLight = add("", Check(this, "UseLight", "光照", true), {ts3D});
+        for (const auto& [control, styles] : only)
+            row->addWidget(control);
+        row->addStretch();
+        Body->addLayout(row);
+    }
+
+    void ShowArrangement()
+    {
+        // Hidden first, or the dialog would grow to hold both sets.
+        for (const bool shown : {false, true})
+            for (const auto& [control, styles] : only)
+                if (styles.contains(Cb3->currentIndex()) == shown)
+                    control->setVisible(shown);
+        StartAngle->setEnabled(Start->currentIndex() == StartAtAngle);
+    }
+
+    void Fill(const TqzLayer& layer)
+    {
+        const TkvFont& font = layer.nFont;
+        const TqzGraphic& graphic = layer.nGraphic;
+        const int style = font.nStyle >= tsLines && font.nStyle <= ts3D ? font.nStyle : 0;
+        const int low = int16_t(font.RCValue), high = int16_t(font.RCValue >> 16);
+        anchor = {layer.lx, layer.ly};
+        Cb3->setCurrentIndex(style);
+        SpinEdit5->SetValue(font.UnderLineWidth % 360);
+        if (style == tsLines || style == tsColumns) {
+            SpinEdit2->SetValue(low);
+            SpinEdit3->SetValue(high);
+        }
+        if (style >= tsTurnedLine && style <= tsCircle)
+            SpinEdit1->SetValue(font.RCValue % 360);
+        if (style == tsCircle || style == tsWrapAround)
+            SpinEdit2->SetValue(graphic.pts[0].x);
+        if (style == tsWrapAround) {
+            // Without a radius it is a full circle.
+            Start->setCurrentIndex(int(std::ranges::find(Starts, high == 0 ? Starts[2] : low) - Starts));
+            StartAngle->SetValue(low % 360);
+            if (high != 0)
+                Radius->SetValue(uint16_t(high));
+            Inside->setChecked(font.nOther);
+        }
+        if (style == tsFree)
+            for (int i = 0; i < std::min(int(FreeLetterBoxes(font).size()), MaxFreeLetters); ++i) {
+                const auto [place, angle] = FreeLetter(font, i);
+                placed.push_back({{int(qint64(place.x) + layer.lx), int(qint64(place.y) + layer.ly)}, angle});
+            }
+        if (style == ts3D) {
+            const Ttxt3DSet set = txt3DSetOf(graphic);
+            ZV->SetValue(set.ZV);
+            Rx->SetValue(set.Rx);
+            Ry->SetValue(set.Ry);
+            Rz->SetValue(set.Rz);
+            UseTex->setChecked(set.UseTex);
+            UseLight->setChecked(set.UseLight);
+        }
+        if (graphic.ptsCount == EdgeMark) {
+            ComboBox2->setCurrentIndex(GetPenStyleID(graphic.nPenStyle));
+            ComboBox3->setCurrentIndex(GetFillModeID(graphic.nFillMode));
+            SpinEdit4->SetValue(graphic.nPenWidth);
+            CheckBox2->setChecked(graphic.nWidth != 1);
+        }
+    }
+
+    int32_t RCValue() const
+    {
+        switch (Cb3->currentIndex()) {
+        case tsLines:
+        case tsColumns:
+            return Packed(SpinEdit2->Value(), SpinEdit3->Value());
+        case tsWrapAround:
+            return Packed(Start->currentIndex() == StartAtAngle ? StartAngle->Value() : Starts[Start->currentIndex()],
+                          Radius->Value());
+        case tsFree:
+        case ts3D:
+            return 0;
+        default:
+            return SpinEdit1->Value();
+        }
+    }
+
+    void ReadText(TkvFont& font)
+    {
+        const QString typed = Edit1->toPlainText().replace("\n", "\r\n");
+        SetText(font.nText, typed);
+        QString kept = TextOf(font.nText);
+        if (kept.size() == typed.size())
+            return;
+        if (kept.endsWith('\r'))
+            kept.chop(1);
+        SetText(font.nText, kept);
+        if (Edit1->textCursor().block().layout()->preeditAreaText().isEmpty()) {
+            Edit1->setPlainText(kept);
+            Edit1->moveCursor(QTextCursor::End);
+        }
+    }
+
+    QString Read(TkvFont& font, TqzGraphic& graphic) override
+    {
+        ReadText(font);
+        SetText(font.FontName, Font.Name);
+        font.FontSize = Font.Size;
+        font.FontStyle = Font.Style;
+        font.FontColor = Font.Color;
+        font.nStyle = int16_t(Cb3->currentIndex());
+        font.RCValue = RCValue();
+        font.nOther = font.nStyle == tsWrapAround && Inside->isChecked();
+        font.nOptimize = uint8_t(Cb4->currentIndex());
+        font.UnderLineWidth = SpinEdit5->Value();
+        font.nMaxWidth = LineWidth();
+
+        const bool plain = ComboBox2->currentIndex() == 0 && ComboBox3->currentIndex() == 1 && CheckBox2->isChecked();
+        graphic.ptsCount = plain ? 0 : EdgeMark;
+        graphic.nPenStyle = GetPenStyle(ComboBox2->currentIndex());
+        graphic.nFillMode = GetFillMode(ComboBox3->currentIndex());
+        graphic.nFillColor = clWhite;
+        graphic.nPenWidth = uint8_t(SpinEdit4->Value());
+        graphic.nWidth = !CheckBox2->isChecked();
+        graphic.pts[0].x = SpinEdit2->Value();
+        if (font.nStyle == ts3D)
+            Settxt3DSet(graphic, {ZV->Value(), Rx->Value(), Ry->Value(), Rz->Value(), UseTex->isChecked(),
+                                  UseLight->isChecked()});
+
+        TPoint place = placed.empty() ? anchor : placed[0].place;
+        if (font.nStyle == tsFree) {
+            if (TextOf(font.nText).size() >= FreeLettersAt || FreeLetterBoxes(font).size() > MaxFreeLetters)
+                return "自由绘制的文字不能超过100个！";
+            PlaceFreeLetters(font, placed, anchor);
+            place = {};
+        }
+        Draft.Layer().lx = place.x;
+        Draft.Layer().ly = place.y;
+        return {};
+    }
+
+    void DrawLetters()
+    {
+        TkvFont font = Draft.Layer().nFont;
+        TqzGraphic graphic{};
+        if (const QString refusal = Read(font, graphic); !refusal.isEmpty()) {
+            ShowMessage(this, refusal, QMessageBox::Warning);
+            return;
+        }
+        TqzImageVcl& img = *Draft.Document.qzImg;
+        TBitmap picture;
+        {
+            const QScopedValueRollback hidden(Draft.Layer().nShow, false);
+            img.UpdateShowBmp();
+            picture = img.ShowBmp;
+        }
+        img.UpdateShowBmp();
+        DrawFreeLetters(this, picture, font, placed);
+        Changed();
+    }
+
+    QPlainTextEdit* Edit1;
+    QComboBox *Cb3, *Start;
+    TSpinEdit *SpinEdit5, *Radius, *StartAngle, *ZV, *Rx, *Ry, *Rz;
+    QCheckBox *CheckBox2, *Inside, *UseTex, *UseLight;
+    std::vector<std::pair<QWidget*, QList<int>>> only; // controls, and the styles that have them
+    std::vector<TFreeLetter> placed;                   // in the picture
+    TPoint anchor;                                     // the layer's place at the start
+};
+}
+
+void RunPlainTextDialog(TTextDraft draft, const QString& width)
+{
+    TForm7(std::move(draft), width).Run();
+}
+}

@@ -1,0 +1,357 @@
+#include "docwindow/document_window.h"
+#include "platform/fonts.h"
+#include "shell/main_window.h"
+#include "shell/navigator.h"
+#include "shell/requests.h"
+#include "texttools/text_dialog.h"
+#include "ui/picture_view.h"
+
+#include <QApplication>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QTextBlock>
+#include <QTextEdit>
+
+
+namespace kvimage
+{
+namespace
+{
+constexpr int TextMover = 61, MaxUnits = 2000;
+// The editor shows a stand-in for a missing font and no huge letters, so it keeps the true values apart.
+constexpr int NameProperty = QTextFormat::UserProperty, SizeProperty = NameProperty + 1;
+
+template <class T> TFont FontIn(const T& slot)
+{
+    return {TextOf(slot.FontName), slot.FontSize, slot.FontStyle, slot.FontColor};
+}
+
+template <class T> void Store(T& slot, const TFont& font)
+{
+    SetText(slot.FontName, font.Name);
+    slot.FontSize = font.Size;
+    slot.FontStyle = font.Style;
+    slot.FontColor = font.Color;
+}
+
+bool Same(const TFont& a, const TFont& b)
+{
+    return a.Name == b.Name && a.Size == b.Size && a.Style == b.Style && a.Color == b.Color;
+}
+
+bool IsWithin(const QObject* object, const QObject* ancestor)
+{
+    while (object && object != ancestor)
+        object = object->parent();
+    return object;
+}
+
+// Text in several fonts. The document stays in reach, for dragging the text and zooming.
+class TFormAddText : public TTextDialog
+{
+public:
+    // As a child of the document, not of the main window, it keeps its keys.
+    TFormAddText(TTextDraft draft, const QString& width)
+        : TTextDialog(&draft.Document, draft.IsNew ? "添加文字" : "编辑文字", draft, width),
+          main(Draft.Document.Main), oldToolID(main.ToolCode())
+    {
+        setObjectName("TFormAddText");
+        setAttribute(Qt::WA_DeleteOnClose);
+        Widths->setObjectName("ComboBox5");
+        const TkvFont font = AsRich(Draft.Layer());
+        Draft.Layer().nFont = font;
+        RichEdit1 = Named(new QTextEdit(this), "RichEdit1");
+        RichEdit1->setAcceptRichText(false);
+        RichEdit1->setTabChangesFocus(true);
+        RichEdit1->setMinimumWidth(540);
+        Body->addWidget(RichEdit1, 1);
+        ComboBox4 = List(this, "ComboBox4", {"左", "中", "右"}, std::clamp(font.LineAlign, 0, 2));
+        SpeedButton6 = Check(this, "SpeedButton6", "竖向排列", font.nStyle == tsColumns);
+        SpeedButton7 = Check(this, "SpeedButton7", "按角度旋转", font.nStyle == tsTurnedLine);
+        AddEffects(true);
+        Body->addLayout(Line({Caption("对齐:"), ComboBox4, SpeedButton6, SpeedButton7, SpinEdit1, Caption("平滑:"), Cb4}));
+        Body->addLayout(Line({Caption("字间距:"), SpinEdit2, Caption("行间距:"), SpinEdit3, Caption("行宽:"), Widths}));
+        Body->addLayout(Line({Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"), ComboBox3,
+                              Caption("特效:"), ComboBox1}));
+        Fill(font);
+
+        connect(SpeedButton7, &QCheckBox::toggled, this, [this](bool on) {
+            SpinEdit1->setEnabled(on);
+            if (!on)
+                SpinEdit1->SetValue(0);
+        });
+        connect(RichEdit1, &QTextEdit::textChanged, this, [this] { Changed(); });
+        connect(RichEdit1, &QTextEdit::cursorPositionChanged, this, [this] { FollowCaret(); });
+        PreviewChanges();
+        RichEdit1->setFocus();
+        Hold(true);
+    }
+
+    void done(int result) override
+    {
+        const bool open = refusing.has_value();
+        TTextDialog::done(result);
+        if (!open)
+            return;
+        Hold(false);
+        if (result == Accepted)
+            Draft.Commit("添加文字");
+        else
+            Draft.Cancel();
+    }
+
+private:
+    static TkvFont AsRich(const TqzLayer& layer)
+    {
+        TkvFont font = layer.nFont;
+        if (font.nUseRTF)
+            return font;
+        const bool line = font.nStyle == tsTurnedLine, edged = layer.nGraphic.ptsCount == 888;
+        font.nUseRTF = true;
+        std::ranges::fill(font.nTextFontID, 0);
+        font.TxtSpace = line ? 0 : int16_t(font.RCValue);
+        font.LineSpace = line ? 0 : int16_t(font.RCValue >> 16);
+        font.RCValue = (line ? font.RCValue % 360 : 0) + std::exchange(font.UnderLineWidth, 0) % 360;
+        font.FrameStyle = edged ? GetPenStyleID(layer.nGraphic.nPenStyle) : 0;
+        font.FillMode = edged ? GetFillModeID(layer.nGraphic.nFillMode) : 1;
+        font.FrameWidth = edged ? layer.nGraphic.nPenWidth : 1;
+        if (line) {
+            font.nMaxWidth = 0;
+            SetText(font.nText, TextOf(font.nText).remove('\r').replace('\n', ' '));
+        }
+        return font;
+    }
+
+    static QTextCharFormat FormatOf(const TFont& font, int parts = fpAll)
+    {
+        QTextCharFormat format;
+        if (parts & fpName) {
+            format.setProperty(NameProperty, font.Name);
+            format.setFontFamilies({FontFamily(font.Name)});
+        }
+        if (parts & fpSize) {
+            format.setProperty(SizeProperty, font.Size);
+            format.setProperty(QTextFormat::FontPixelSize, std::clamp(FontOf(font).pixelSize(), 6, 96));
+        }
+        if (parts & fpColor)
+            format.setForeground(QColorOf(font.Color));
+        if (parts & fpStyle)
+            format.setFontWeight(font.Style & fsBold ? QFont::Bold : QFont::Normal);
+        if (parts & fpStyle << 1)
+            format.setFontItalic(font.Style & fsItalic);
+        if (parts & fpStyle << 2)
+            format.setFontUnderline(font.Style & fsUnderline);
+        if (parts & fpStyle << 3)
+            format.setFontStrikeOut(font.Style & fsStrikeOut);
+        return format;
+    }
+
+    TFont FontOfFormat(const QTextCharFormat& format) const
+    {
+        if (!format.hasProperty(NameProperty) || !format.hasProperty(SizeProperty))
+            return Font;
+        return {format.stringProperty(NameProperty), format.intProperty(SizeProperty),
+                uint8_t((format.fontWeight() > QFont::Normal) | format.fontItalic() << 1 |
+                        format.fontUnderline() << 2 | format.fontStrikeOut() << 3),
+                ColorOf(format.foreground().color())};
+    }
+
+    void Fill(const TkvFont& font)
+    {
+        SpinEdit1->SetValue(font.RCValue % 360);
+        SpinEdit1->setEnabled(SpeedButton7->isChecked());
+        SpinEdit2->SetValue(font.TxtSpace);
+        SpinEdit3->SetValue(font.LineSpace);
+        if (!Draft.IsNew)
+            Widths->setEditText(QString::number(font.nMaxWidth));
+        if (font.FrameWidth > 0) {
+            ComboBox2->setCurrentIndex(std::clamp(font.FrameStyle, 0, ComboBox2->count() - 1));
+            ComboBox3->setCurrentIndex(std::clamp(font.FillMode, 0, ComboBox3->count() - 1));
+            SpinEdit4->SetValue(font.FrameWidth);
+        }
+        const QString text = TextOf(font.nText);
+        QTextCursor cursor(RichEdit1->document());
+        cursor.setBlockCharFormat(FormatOf(FontIn(font)));
+        for (int from = 0, to = 0; from < text.size(); from = to) {
+            const int slot = font.nTextFontID[from];
+            while (to < text.size() && (font.nTextFontID[to] == slot || text.mid(to - 1, 2) == "\r\n"))
+                ++to;
+            const bool own = slot > 0 && slot <= int(std::size(font.Fnts));
+            cursor.insertText(text.mid(from, to - from), FormatOf(own ? FontIn(font.Fnts[slot - 1]) : FontIn(font)));
+        }
+        RichEdit1->document()->clearUndoRedoStacks();
+        RichEdit1->moveCursor(QTextCursor::Start);
+        if (Draft.IsNew)
+            RichEdit1->selectAll();
+        FollowCaret();
+    }
+
+    bool Composing() const { return !RichEdit1->textCursor().block().layout()->preeditAreaText().isEmpty(); }
+
+    void FollowCaret()
+    {
+        if (!Composing())
+            ShowFont(FontOfFormat(RichEdit1->currentCharFormat()));
+    }
+
+    void FontChosen(int parts) override
+    {
+        RichEdit1->mergeCurrentCharFormat(FormatOf(Font, RichEdit1->textCursor().hasSelection() ? parts : fpAll));
+    }
+
+    // The text with CR LF, and the font of each unit. The first font is the record's own.
+    bool ReadText(TkvFont& font) const
+    {
+        QString text;
+        std::vector<TFont> fonts;
+        std::vector<uint8_t> ids;
+        for (QTextBlock block = RichEdit1->document()->begin(); block.isValid(); block = block.next()) {
+            if (block.blockNumber() > 0) {
+                text += "\r\n";
+                ids.resize(text.size(), ids.empty() ? 0 : ids.back());
+            }
+            for (auto run = block.begin(); !run.atEnd(); ++run) {
+                const TFont used = FontOfFormat(run.fragment().charFormat());
+                const size_t slot =
+                    std::ranges::find_if(fonts, [&](const TFont& known) { return Same(known, used); }) - fonts.begin();
+                if (slot > std::size(font.Fnts))
+                    return false;
+                if (slot == fonts.size())
+                    fonts.push_back(used);
+                text += run.fragment().text().replace(QChar::LineSeparator, "\r\n");
+                ids.resize(text.size(), uint8_t(slot));
+            }
+        }
+        SetText(font.nText, text);
+        if (font.nText[MaxUnits - 1] == '\r')
+            font.nText[MaxUnits - 1] = 0;
+        ids.resize(TextOf(font.nText).size());
+        ids.resize(std::size(font.nTextFontID));
+        std::ranges::copy(ids, font.nTextFontID);
+        Store(font, fonts.empty() ? Font : fonts[0]);
+        std::ranges::fill(font.Fnts, TkvFontInfo{});
+        for (size_t i = 1; i < fonts.size(); ++i)
+            Store(font.Fnts[i - 1], fonts[i]);
+        return true;
+    }
+
+    QString Read(TkvFont& font, TqzGraphic&) override
+    {
+        if (!ReadText(font))
+            return "文字格式过多！";
+        if (SpeedButton6->isChecked())
+            font.nStyle = tsColumns;
+        else if (SpeedButton7->isChecked())
+            font.nStyle = tsTurnedLine;
+        else if (font.nStyle == tsColumns || font.nStyle == tsTurnedLine)
+            font.nStyle = tsLines;
+        if (AngleOf(font) == &TkvFont::RCValue)
+            font.RCValue = SpinEdit1->Value();
+        font.TxtSpace = SpinEdit2->Value();
+        font.LineSpace = SpinEdit3->Value();
+        font.LineAlign = ComboBox4->currentIndex();
+        font.nMaxWidth = LineWidth();
+        font.nOptimize = uint8_t(Cb4->currentIndex());
+        font.FrameStyle = ComboBox2->currentIndex();
+        font.FillMode = ComboBox3->currentIndex();
+        font.FrameWidth = SpinEdit4->Value();
+        return {};
+    }
+
+    // What the record cannot hold leaves the editor too.
+    void Preview() override
+    {
+        if (Composing())
+            return;
+        TkvFont font{};
+        if (!ReadText(font)) {
+            RichEdit1->undo();
+            FollowCaret();
+            ShowMessage(this, "文字格式过多！", QMessageBox::Warning);
+            return;
+        }
+        if (const int kept = int(TextOf(font.nText).remove('\r').size());
+            kept < RichEdit1->document()->characterCount() - 1) {
+            QTextCursor rest(RichEdit1->document());
+            rest.joinPreviousEditBlock();
+            rest.setPosition(kept);
+            rest.movePosition(QTextCursor::End, QTextCursor::KeepAnchor);
+            rest.removeSelectedText();
+            rest.endEditBlock();
+        }
+        TTextDialog::Preview();
+    }
+
+    // While it holds the document, nothing else can change it or take its place.
+    void Hold(bool on)
+    {
+        for (TForm2* other : main.Documents())
+            if (other != &Draft.Document)
+                other->setEnabled(!on);
+        Draft.Document.FinishTool();
+        if (on) {
+            refusing.emplace();
+            qApp->installEventFilter(this);
+        } else {
+            refusing.reset();
+            qApp->removeEventFilter(this);
+        }
+        main.SetToolCode(on ? TextMover : oldToolID);
+    }
+
+    bool MayClick(const QObject* target, const QMouseEvent& event) const
+    {
+        TForm2& document = Draft.Document;
+        if (event.button() == Qt::RightButton || event.modifiers() & Qt::ControlModifier)
+            return false;
+        return target == &document || IsWithin(target, &document.View()) || IsWithin(target, &main.Navigator()) ||
+               target->inherits("QScrollBar") || target->inherits("QMdi::ControllerWidget");
+    }
+
+    bool eventFilter(QObject* target, QEvent* event) override
+    {
+        const auto outside = [&] {
+            return target->isWidgetType() && IsWithin(target, &main) && !IsWithin(target, this) &&
+                   !QApplication::activeModalWidget();
+        };
+        switch (event->type()) {
+        case QEvent::Close:
+            if (target == &main || target == &Draft.Document)
+                reject();
+            return false;
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonDblClick:
+            return outside() && !MayClick(target, static_cast<QMouseEvent&>(*event));
+        case QEvent::Wheel:
+            return outside() && !IsWithin(target, &Draft.Document) && !IsWithin(target, &main.Navigator());
+        case QEvent::KeyPress:
+            return outside() && !(static_cast<QKeyEvent&>(*event).key() == Qt::Key_Space &&
+                                  IsWithin(target, &Draft.Document));
+        case QEvent::KeyRelease: // Alt would open the menu bar
+            return outside() && static_cast<QKeyEvent&>(*event).key() != Qt::Key_Space;
+        case QEvent::Shortcut:
+            return !IsWithin(target, this) && !QApplication::activeModalWidget() &&
+                   !main.PopupMenu("mnuZoom")->actions().contains(qobject_cast<QAction*>(target));
+        case QEvent::ContextMenu:
+        case QEvent::DragEnter:
+        case QEvent::Drop:
+            return outside();
+        default:
+            return false;
+        }
+    }
+
+    TForm1& main;
+    const int oldToolID;
+    std::optional<TRefuseRequests> refusing;
+    QTextEdit* RichEdit1;
+    QComboBox* ComboBox4;
+    QCheckBox *SpeedButton6, *SpeedButton7;
+};
+}
+
+void OpenRichTextDialog(TTextDraft draft, const QString& width)
+{
+    (new TFormAddText(std::move(draft), width))->show();
+}
+}

@@ -1,0 +1,76 @@
+#pragma once
+// The dialogs of the text tools, and what they share.
+
+#include "text3d/text_layers.h"
+#include "texttools/text_draft.h"
+#include "ui/color_swatch.h"
+#include "ui/dialog.h"
+
+#include <QTimer>
+
+#include <array>
+
+namespace kvimage
+{
+// `width` is a line width that the list offers first: "120 (当前坐标距边缘距离)".
+void RunPlainTextDialog(TTextDraft draft, const QString& width);  // TForm7, modal
+void OpenRichTextDialog(TTextDraft draft, const QString& width); // TFormAddText; returns at once
+// TForm96: the user places the letters. False when it is cancelled.
+bool DrawFreeLetters(QWidget* parent, const TBitmap& picture, const TkvFont& font,
+                     std::vector<TFreeLetter>& placed);
+std::vector<QSizeF> FreeLetterBoxes(const TkvFont& font);
+// Writes the places; letters without one follow the last, or begin at `start`.
+void PlaceFreeLetters(TkvFont& font, const std::vector<TFreeLetter>& placed, TPoint start);
+
+// Negative sizes are pixels, the others points. No value for a text that is no size.
+std::optional<int> GetFontSizeEx(const QString& text);
+QString GetFontSizeName(int size);
+// An empty text in the font that was used last.
+TkvFont LastUsedFont(TColor color);
+
+// The font row on top, the controls that both dialogs have, the preview and the checks at OK.
+class TTextDialog : public TDialog
+{
+public:
+    void accept() override;
+
+protected:
+    enum TFontPart
+    {
+        fpName = 1,
+        fpSize = 2,
+        fpColor = 4,
+        fpStyle = 8, // shifted left by the number of the style's button
+        fpAll = 255
+    };
+
+    TTextDialog(QWidget* parent, const QString& caption, TTextDraft draft, const QString& width);
+
+    // Fills the records from the controls. Answers why they cannot be used, or nothing.
+    virtual QString Read(TkvFont& font, TqzGraphic& graphic) = 0;
+    virtual void FontChosen(int /*parts*/) {}
+    virtual void Preview();
+    void Changed() { timer.start(); }
+    void PreviewChanges(); // of all controls; call it when they stand
+
+    void ShowFont(const TFont& font);
+    void AddEffects(bool keepLast);
+    int LineWidth() const;
+    static QHBoxLayout* Line(std::initializer_list<QWidget*> controls);
+    QLabel* Caption(const QString& text) { return new QLabel(text, this); }
+
+    TTextDraft Draft;
+    TFont Font; // as the font row shows it
+    TSpinEdit *SpinEdit1, *SpinEdit2, *SpinEdit3, *SpinEdit4; // angle, letter and line spacing, edge width
+    QComboBox *Cb4, *ComboBox1, *ComboBox2, *ComboBox3, *Widths; // smoothing, effect, edge, fill
+
+private:
+    void AddFontRow();
+    QString Show();
+
+    QComboBox *Cb1, *CB2;
+    TPBColor* CorBox1;
+    std::array<QToolButton*, 4> styles;
+    QTimer timer;
+};
+}

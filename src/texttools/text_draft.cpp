@@ -1,0 +1,132 @@
+#include "texttools/text_draft.h"
+
+#include "docwindow/document_window.h"
+#include "layerstyle/style_file.h"
+#include "platform/files.h"
+#include "shell/commands.h"
+#include "shell/main_window.h"
+#include "shell/tips.h"
+#include "text3d/text_layers.h"
+#include "ui/message.h"
+
+namespace kvimage
+{
+bool HasEffects(const TqzLayer& layer)
+{
+    return layer.nProjection || layer.nInnerProjection || layer.nInnerLight || layer.nInnerBevel ||
+           layer.nOutLight || layer.nOutBevel || layer.nDesignAdd || layer.nColorAdd || layer.nDrawFrame ||
+           layer.nShadeAdd;
+}
+
+TTextDraft::TTextDraft(TForm2& document)
+    : Document(document), index(document.qzImg->CurrID), oldCurrent(index), before(Layer())
+{
+    const TqzImageVcl& img = *document.qzImg;
+    for (int i = 0; i < img.LayerCount; ++i)
+        places.push_back({img.Layers[i].lx, img.Layers[i].ly});
+}
+
+std::optional<TTextDraft> TTextDraft::Create(TForm2& document, TPoint place, const TkvFont& font)
+{
+    const int current = document.qzImg->CurrID;
+    if (!CreateTextLayer(*document.qzImg, place.x, place.y, font)) {
+        ShowMessage(&document, "创建文字层失败！", QMessageBox::Critical);
+        return {};
+    }
+    TTextDraft draft(document);
+    draft.IsNew = true;
+    draft.oldCurrent = current;
+    ShowChanges(document, chStack);
+    return draft;
+}
+
+TqzLayer& TTextDraft::Layer() const
+{
+    return Document.qzImg->Layers[index];
+}
+
+void TTextDraft::ApplyEffect()
+{
+    TqzLayer& layer = Layer();
+    static_cast<TLayerStyleSet&>(layer) = before;
+    if (shown.Kind == TTextEffect::None && HasEffects(before) &&
+        !LoadLayerStyle(*Document.qzImg, index, FindFile(ContentRootPath() + "null.style")))
+        static_cast<TLayerStyleSet&>(layer) = {};
+    layer.Transparency = before.Transparency;
+    layer.AC = before.AC;
+    if (shown.Kind == TTextEffect::File)
+        LoadLayerStyle(*Document.qzImg, index, shown.Path);
+}
+
+bool TTextDraft::Show(const TkvFont& font, const TqzGraphic& graphic, const TTextEffect& effect)
+{
+    return Attempt([&] {
+        TDrawn drawn = DrawText(font, graphic);
+        TqzLayer& layer = Layer();
+        layer.Data = std::move(drawn.colors);
+        layer.mark8 = std::move(drawn.alpha);
+        layer.nFont = font;
+        layer.nGraphic = graphic;
+        shown = effect;
+        ApplyEffect();
+        ShowChanges(Document, chPixels);
+        return true;
+    });
+}
+
+std::vector<int> TTextDraft::DraggedAlong() const
+{
+    std::vector<int> moved;
+    for (int i = 0; i < int(places.size()); ++i)
+        if (const TqzLayer& layer = Document.qzImg->Layers[i];
+            i != index && places[i] != TPoint{layer.lx, layer.ly})
+            moved.push_back(i);
+    return moved;
+}
+
+void TTextDraft::ExchangePlaces(const std::vector<int>& layers)
+{
+    for (const int i : layers) {
+        std::swap(Document.qzImg->Layers[i].lx, places[i].x);
+        std::swap(Document.qzImg->Layers[i].ly, places[i].y);
+    }
+}
+
+void TTextDraft::Commit(const QString& addName)
+{
+    TForm1& main = Document.Main;
+    const std::vector<int> moved = DraggedAlong();
+    ExchangePlaces(moved);
+    if (!IsNew)
+        std::swap(Layer(), before);
+    const bool done = RunCommand(main, {.Changes = chPixels | chStack}, [&](TForm2&) {
+        if (IsNew) {
+            Document.AddLayerAddHistory(addName, index);
+        } else {
+            Document.AddLayerChangeHistory("编辑文字", index, lpColors | lpAlpha);
+            Layer() = std::move(before);
+        }
+        if (!moved.empty())
+            Document.AddLayerGroupMoveHistory("移动图层", moved);
+        ExchangePlaces(moved);
+        return true;
+    });
+    if (!done)
+        return ShowChanges(Document, chPixels | chStack);
+    if (const THandler* styles = FindCommand("N299Click"); styles && shown.Kind == TTextEffect::Custom)
+        (*styles)(main);
+    if (IsNew)
+        ShowMoveToolTip(main, "文字");
+}
+
+void TTextDraft::Cancel()
+{
+    ExchangePlaces(DraggedAlong());
+    if (IsNew)
+        Document.qzImg->RemoveLayer(index);
+    else
+        Layer() = std::move(before);
+    Document.qzImg->CurrID = oldCurrent;
+    ShowChanges(Document, chStack);
+}
+}
