@@ -37,7 +37,8 @@ void PlaceFreeLetters(TkvFont& font, const std::vector<TFreeLetter>& placed, TPo
             last = placed[i];
             along = 0;
         }
-        SetFreeLetter(font, i, {Moved(QPointF(last.place.x, last.place.y), last.angle, {along, 0}), last.angle});
+        SetFreeLetter(font, i,
+                      {Moved(QPointF(last.place.x, last.place.y), last.angle, {along, 0}), last.angle});
         along += boxes[i].width();
     }
 }
@@ -125,7 +126,8 @@ class TForm96 : public TDialog
 {
 public:
     TForm96(QWidget* parent, const TBitmap& picture, const TkvFont& font, std::vector<TFreeLetter> placed)
-        : TDialog(parent, "通过鼠标自由绘制文字"), Sheet(Named(new TLetterSheet(this, picture, font), "Sheet"))
+        : TDialog(parent, "通过鼠标自由绘制文字"),
+          Sheet(Named(new TLetterSheet(this, picture, font), "Sheet"))
     {
         setObjectName("TForm96");
         auto* const status = new TqzStatusBar(this, {1, 3});

@@ -37,9 +37,10 @@ public:
         SpinEdit5 = Spin(this, "SpinEdit5", -360, 360, 0);
         CheckBox2 = Check(this, "CheckBox2", "背景透明", true);
         AddEffects(false);
-        Body->addLayout(Line(
-            {Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"), ComboBox3, CheckBox2}));
-        Body->addLayout(Line({Caption("图层旋转:"), SpinEdit5, Caption("平滑:"), Cb4, Caption("特效:"), ComboBox1}));
+        Body->addLayout(Line({Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"),
+                              ComboBox3, CheckBox2}));
+        Body->addLayout(
+            Line({Caption("图层旋转:"), SpinEdit5, Caption("平滑:"), Cb4, Caption("特效:"), ComboBox1}));
         Fill(Draft.Layer());
         ShowArrangement();
 
@@ -85,7 +86,8 @@ private:
         add("字间距:", SpinEdit2, {tsLines, tsColumns, tsCircle, tsWrapAround});
         add("行间距:", SpinEdit3, {tsLines, tsColumns});
         add("行宽:", Widths, {tsLines, tsColumns, tsTurnedLetters});
-        Start = add("起点:", List(this, "Start", {"上方居中", "下方居中", "整圆", "指定角度"}), {tsWrapAround});
+        Start =
+            add("起点:", List(this, "Start", {"上方居中", "下方居中", "整圆", "指定角度"}), {tsWrapAround});
         StartAngle = add("", Spin(this, "StartAngle", 0, 359, 0), {tsWrapAround});
         Inside = add("", Check(this, "Inside", "从内侧阅读"), {tsWrapAround});
         QPushButton* const draw = add("", Button(this, "Draw", "绘制..."), {tsFree});
@@ -167,7 +169,8 @@ private:
         case tsColumns:
             return Packed(SpinEdit2->Value(), SpinEdit3->Value());
         case tsWrapAround:
-            return Packed(Start->currentIndex() == StartAtAngle ? StartAngle->Value() : Starts[Start->currentIndex()],
+            return Packed(Start->currentIndex() == StartAtAngle ? StartAngle->Value()
+                                                                : Starts[Start->currentIndex()],
                           Radius->Value());
         case tsFree:
         case ts3D:
@@ -207,7 +210,8 @@ private:
         font.UnderLineWidth = SpinEdit5->Value();
         font.nMaxWidth = LineWidth();
 
-        const bool plain = ComboBox2->currentIndex() == 0 && ComboBox3->currentIndex() == 1 && CheckBox2->isChecked();
+        const bool plain =
+            ComboBox2->currentIndex() == 0 && ComboBox3->currentIndex() == 1 && CheckBox2->isChecked();
         graphic.ptsCount = plain ? 0 : EdgeMark;
         graphic.nPenStyle = GetPenStyle(ComboBox2->currentIndex());
         graphic.nFillMode = GetFillMode(ComboBox3->currentIndex());

@@ -12,7 +12,6 @@
 #include <QTextBlock>
 #include <QTextEdit>
 
-
 namespace kvimage
 {
 namespace
@@ -69,10 +68,12 @@ public:
         SpeedButton6 = Check(this, "SpeedButton6", "竖向排列", font.nStyle == tsColumns);
         SpeedButton7 = Check(this, "SpeedButton7", "按角度旋转", font.nStyle == tsTurnedLine);
         AddEffects(true);
-        Body->addLayout(Line({Caption("对齐:"), ComboBox4, SpeedButton6, SpeedButton7, SpinEdit1, Caption("平滑:"), Cb4}));
-        Body->addLayout(Line({Caption("字间距:"), SpinEdit2, Caption("行间距:"), SpinEdit3, Caption("行宽:"), Widths}));
-        Body->addLayout(Line({Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"), ComboBox3,
-                              Caption("特效:"), ComboBox1}));
+        Body->addLayout(Line(
+            {Caption("对齐:"), ComboBox4, SpeedButton6, SpeedButton7, SpinEdit1, Caption("平滑:"), Cb4}));
+        Body->addLayout(
+            Line({Caption("字间距:"), SpinEdit2, Caption("行间距:"), SpinEdit3, Caption("行宽:"), Widths}));
+        Body->addLayout(Line({Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"),
+                              ComboBox3, Caption("特效:"), ComboBox1}));
         Fill(font);
 
         connect(SpeedButton7, &QCheckBox::toggled, this, [this](bool on) {
@@ -177,7 +178,8 @@ private:
             while (to < text.size() && (font.nTextFontID[to] == slot || text.mid(to - 1, 2) == "\r\n"))
                 ++to;
             const bool own = slot > 0 && slot <= int(std::size(font.Fnts));
-            cursor.insertText(text.mid(from, to - from), FormatOf(own ? FontIn(font.Fnts[slot - 1]) : FontIn(font)));
+            cursor.insertText(text.mid(from, to - from),
+                              FormatOf(own ? FontIn(font.Fnts[slot - 1]) : FontIn(font)));
         }
         RichEdit1->document()->clearUndoRedoStacks();
         RichEdit1->moveCursor(QTextCursor::Start);
@@ -196,7 +198,8 @@ private:
 
     void FontChosen(int parts) override
     {
-        RichEdit1->mergeCurrentCharFormat(FormatOf(Font, RichEdit1->textCursor().hasSelection() ? parts : fpAll));
+        RichEdit1->mergeCurrentCharFormat(
+            FormatOf(Font, RichEdit1->textCursor().hasSelection() ? parts : fpAll));
     }
 
     // The text with CR LF, and the font of each unit. The first font is the record's own.
@@ -213,7 +216,8 @@ private:
             for (auto run = block.begin(); !run.atEnd(); ++run) {
                 const TFont used = FontOfFormat(run.fragment().charFormat());
                 const size_t slot =
-                    std::ranges::find_if(fonts, [&](const TFont& known) { return Same(known, used); }) - fonts.begin();
+                    std::ranges::find_if(fonts, [&](const TFont& known) { return Same(known, used); }) -
+                    fonts.begin();
                 if (slot > std::size(font.Fnts))
                     return false;
                 if (slot == fonts.size())
@@ -279,6 +283,9 @@ private:
             rest.removeSelectedText();
             rest.endEditBlock();
         }
+        QPalette colors = RichEdit1->palette(); // light letters need a darker ground
+        colors.setColor(QPalette::Base, qGray(QColorOf(Font.Color).rgb()) > 200 ? Qt::gray : Qt::white);
+        RichEdit1->setPalette(colors);
         TTextDialog::Preview();
     }
 
@@ -304,8 +311,9 @@ private:
         TForm2& document = Draft.Document;
         if (event.button() == Qt::RightButton || event.modifiers() & Qt::ControlModifier)
             return false;
-        return target == &document || IsWithin(target, &document.View()) || IsWithin(target, &main.Navigator()) ||
-               target->inherits("QScrollBar") || target->inherits("QMdi::ControllerWidget");
+        return target == &document || IsWithin(target, &document.View()) ||
+               IsWithin(target, &main.Navigator()) || target->inherits("QScrollBar") ||
+               target->inherits("QMdi::ControllerWidget");
     }
 
     bool eventFilter(QObject* target, QEvent* event) override

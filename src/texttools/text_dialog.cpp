@@ -3,9 +3,12 @@
 #include "docwindow/document_window.h"
 #include "platform/fonts.h"
 #include "platform/settings.h"
+#include "shell/main_window.h"
 #include "ui/color_dialog.h"
 #include "ui/content_list.h"
+#include "ui/picture_view.h"
 
+#include <QShowEvent>
 #include <QSignalBlocker>
 
 namespace kvimage
@@ -18,10 +21,10 @@ struct TSizeName
     double points;
     int Size() const { return -int(points * 96 / 72); }
 };
-constexpr TSizeName SizeNames[] = {{"初号", 42}, {"小初", 36},  {"一号", 26},  {"小一", 24},
-                                   {"二号", 22}, {"小二", 18},  {"三号", 16},  {"小三", 15},
-                                   {"四号", 14}, {"小四", 12},  {"五号", 10.5}, {"小五", 9},
-                                   {"六号", 7.5}, {"小六", 6.5}, {"七号", 5.5}, {"八号", 5}};
+constexpr TSizeName SizeNames[] = {{"初号", 42},  {"小初", 36},  {"一号", 26},   {"小一", 24},
+                                   {"二号", 22},  {"小二", 18},  {"三号", 16},   {"小三", 15},
+                                   {"四号", 14},  {"小四", 12},  {"五号", 10.5}, {"小五", 9},
+                                   {"六号", 7.5}, {"小六", 6.5}, {"七号", 5.5},  {"八号", 5}};
 constexpr int DefaultSize = -29, KindRole = Qt::UserRole + 1;
 }
 
@@ -69,9 +72,9 @@ TTextDialog::TTextDialog(QWidget* parent, const QString& caption, TTextDraft dra
     Cb4 = List(this, "Cb4", {"无", "弱", "中", "强"}, std::min<int>(font.nOptimize, 3));
     ComboBox1 = List(this, "ComboBox1", {});
     ComboBox2 = List(this, "ComboBox2", {"实线", "虚线", "点线", "点划线", "双点划线", "内收实线"});
-    ComboBox3 = List(
-        this, "ComboBox3",
-        {"透明", "实线", "水平直线", "垂直直线", "上斜对角线", "下斜对角线", "十字线", "交叉对角线"}, 1);
+    ComboBox3 =
+        List(this, "ComboBox3",
+             {"透明", "实线", "水平直线", "垂直直线", "上斜对角线", "下斜对角线", "十字线", "交叉对角线"}, 1);
 
     const TqzImageVcl& img = *Draft.Document.qzImg;
     Widths = List(this, {}, {width, "0 (不限制行宽)", QString::number(img.PicWidth) + " (画布)"});
@@ -89,6 +92,20 @@ TTextDialog::TTextDialog(QWidget* parent, const QString& caption, TTextDraft dra
         if (isVisible())
             Preview();
     });
+}
+
+void TTextDialog::showEvent(QShowEvent* event)
+{
+    TDialog::showEvent(event);
+    if (event->spontaneous())
+        return;
+    constexpr int Margin = 40;
+    const TForm2& document = Draft.Document;
+    const TPoint corner = document.View().Corner();
+    const int row = corner.y + document.qzImg->GetZoomY(Draft.Layer().ly);
+    const bool low = row / devicePixelRatio() > document.View().height() / 2;
+    const QRect room = document.Main.geometry();
+    move(room.right() - width() - Margin / 4, low ? room.top() + Margin : room.bottom() - height() - Margin);
 }
 
 void TTextDialog::AddFontRow()
@@ -198,8 +215,7 @@ void TTextDialog::PreviewChanges()
         connect(list, &QComboBox::currentTextChanged, this, &TTextDialog::Changed);
     for (auto* box : findChildren<QCheckBox*>())
         connect(box, &QCheckBox::toggled, this, &TTextDialog::Changed);
-    if (Draft.IsNew)
-        Changed();
+    Changed();
 }
 
 QString TTextDialog::Show()

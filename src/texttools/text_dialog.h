@@ -13,7 +13,7 @@
 namespace kvimage
 {
 // `width` is a line width that the list offers first: "120 (当前坐标距边缘距离)".
-void RunPlainTextDialog(TTextDraft draft, const QString& width);  // TForm7, modal
+void RunPlainTextDialog(TTextDraft draft, const QString& width); // TForm7, modal
 void OpenRichTextDialog(TTextDraft draft, const QString& width); // TFormAddText; returns at once
 // TForm96: the user places the letters. False when it is cancelled.
 bool DrawFreeLetters(QWidget* parent, const TBitmap& picture, const TkvFont& font,
@@ -46,6 +46,8 @@ protected:
 
     TTextDialog(QWidget* parent, const QString& caption, TTextDraft draft, const QString& width);
 
+    void showEvent(QShowEvent* event) override; // in a corner, clear of the text
+
     // Fills the records from the controls. Answers why they cannot be used, or nothing.
     virtual QString Read(TkvFont& font, TqzGraphic& graphic) = 0;
     virtual void FontChosen(int /*parts*/) {}
@@ -60,8 +62,8 @@ protected:
     QLabel* Caption(const QString& text) { return new QLabel(text, this); }
 
     TTextDraft Draft;
-    TFont Font; // as the font row shows it
-    TSpinEdit *SpinEdit1, *SpinEdit2, *SpinEdit3, *SpinEdit4; // angle, letter and line spacing, edge width
+    TFont Font;                                                  // as the font row shows it
+    TSpinEdit *SpinEdit1, *SpinEdit2, *SpinEdit3, *SpinEdit4;    // angle, letter and line spacing, edge width
     QComboBox *Cb4, *ComboBox1, *ComboBox2, *ComboBox3, *Widths; // smoothing, effect, edge, fill
 
 private:

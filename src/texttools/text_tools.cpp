@@ -45,8 +45,8 @@ void NewText(TForm2& document, TPoint point, TColor color, bool rich)
     font.FillMode = font.FrameWidth = rich;
     font.nMaxWidth = std::max(0, document.qzImg->PicWidth - point.x);
     if (std::optional<TTextDraft> draft = TTextDraft::Create(document, point, font))
-        (rich ? OpenRichTextDialog : RunPlainTextDialog)(
-            std::move(*draft), QString::number(font.nMaxWidth) + " (当前坐标距边缘距离)");
+        (rich ? OpenRichTextDialog : RunPlainTextDialog)(std::move(*draft), QString::number(font.nMaxWidth) +
+                                                                                " (当前坐标距边缘距离)");
 }
 
 // The dialog opens at the release, which it would otherwise swallow.
