@@ -96,3 +96,38 @@ TEST_F(TextTools, RichFormatsSurviveLineBreaksAndCancelTakesBackADrag)
     EXPECT_EQ(Steps(), 2);
     EXPECT_EQ(main.ToolCode(), tcRichText);
 }
+
+TEST_F(TextTools, AMereOkKeepsEffectsOpacityAndMovedFreeLetters)
+{
+    DialogAnswer = [](QDialog& dialog) {
+        if (auto* styles = dialog.findChild<QComboBox*>("Cb3")) {
+            styles->setCurrentIndex(tsFree);
+            dialog.findChild<QComboBox*>("ComboBox1")->setCurrentIndex(1);
+        }
+        return Ok(dialog);
+    };
+    Click(tcText);
+    TqzLayer& layer = img->Layers[1];
+    ASSERT_TRUE(HasEffects(layer));
+    layer.Transparency = 0.5;
+    layer.lx = 25;
+    DialogAnswer = Ok;
+    Reopen();
+    EXPECT_TRUE(HasEffects(layer));
+    EXPECT_EQ(layer.lx + FreeLetter(layer.nFont, 0).place.x, img->GetRealX(40) + 25);
+    DialogAnswer = [](QDialog& dialog) {
+        dialog.findChild<QComboBox*>("ComboBox1")->setCurrentIndex(0);
+        return Ok(dialog);
+    };
+    Reopen();
+    EXPECT_FALSE(HasEffects(layer));
+    EXPECT_EQ(layer.Transparency, 0.5);
+}
+
+TEST_F(TextTools, ClosingTheDocumentCancelsTheRichDialog)
+{
+    Click(tcRichText);
+    EXPECT_EQ(img->Layers[1].nName, TextOf(img->Layers[1].nFont.nText));
+    EXPECT_TRUE(document->close());
+    EXPECT_EQ(main.ToolCode(), tcRichText);
+}
