@@ -76,6 +76,15 @@ public:
             OpenWebPage(&MainWindow(), "/kvimage/help/");
         });
     }
+
+protected:
+    // It would cover a modal dialog, and could not be closed while that is open.
+    bool event(QEvent* event) override
+    {
+        if (event->type() == QEvent::WindowBlocked && isVisible())
+            showMinimized();
+        return QWidget::event(event);
+    }
 };
 
 // Help > Tutorials

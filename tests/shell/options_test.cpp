@@ -7,6 +7,7 @@
 #include "ui/spin_edit.h"
 #include "ui/start_page.h"
 
+#include <QApplication>
 #include <QTreeWidget>
 
 using namespace kvimage;
@@ -148,6 +149,19 @@ TEST_F(Links, OfTheStartPageRunCommandsAndOpenPictures)
         emit page->Titled(title);
     QCoreApplication::processEvents();
     EXPECT_TRUE(main.isVisible());
+}
+
+TEST_F(Links, TheTutorialListMakesWayForAModalDialog)
+{
+    main.RunItem("N417");
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto list = std::ranges::find(windows, "TForm97", &QWidget::objectName);
+    ASSERT_NE(list, windows.end());
+    EXPECT_FALSE((*list)->isMinimized());
+    QDialog dialog(&main);
+    dialog.setModal(true);
+    dialog.show();
+    EXPECT_TRUE((*list)->isMinimized());
 }
 
 TEST(Tutorials, SurviveTheScramblingAndAShortFile)
