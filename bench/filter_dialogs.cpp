@@ -26,13 +26,19 @@ void BlackPoint(QDialog& dialog, int round)
     dialog.findChild<TSpinEdit*>("SpinEdit1")->SetValue(10 + round % 50);
 }
 
+void Drag(QWidget* widget, QPoint from, QPoint to)
+{
+    for (const auto& [type, at] :
+         {std::pair{QEvent::MouseButtonPress, from}, {QEvent::MouseButtonRelease, to}}) {
+        QMouseEvent event(type, at, at, Qt::LeftButton, Qt::NoButton, {});
+        QCoreApplication::sendEvent(widget, &event);
+    }
+}
+
 void CurvePoint(QDialog& dialog, int round)
 {
     const QPoint at(128, 60 + round % 50);
-    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-        QMouseEvent event(type, at, at, Qt::LeftButton, Qt::NoButton, {});
-        QCoreApplication::sendEvent(dialog.findChild<QWidget*>("PB"), &event);
-    }
+    Drag(dialog.findChild<QWidget*>("PB"), at, at);
 }
 
 void GreyRule(QDialog& dialog, int round)
@@ -138,6 +144,31 @@ static void FreeDistort(benchmark::State& state)
     InCopies(state, 100, [&] { DistortLayer(window.img, 0, patch); });
 }
 BENCHMARK(FreeDistort)->Iterations(4);
+
+// The middle handle goes to and fro in a view that fills a large screen. The limit is 200 ms.
+static void DroppedPoint(benchmark::State& state)
+{
+    StartApplication();
+    TWindow window(16);
+    window.img.CurrID = 0;
+    DialogAnswer = [&](QDialog& dialog) {
+        dialog.showNormal();
+        dialog.resize(1920, 1080);
+        QCoreApplication::processEvents();
+        QWidget* const view = dialog.findChild<QWidget*>("ScrollBox1");
+        view->repaint(); // reduces the layer, once
+        QPoint from = view->rect().center(), to = from + QPoint(300, -200);
+        for (auto _ : state) {
+            Drag(view, from, to);
+            std::swap(from, to);
+            view->repaint();
+        }
+        return int(QDialog::Rejected);
+    };
+    (*FindCommand("N461Click"))(window.main);
+    DialogAnswer = nullptr;
+}
+BENCHMARK(DroppedPoint)->Iterations(8)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 static void PaintedClouds(benchmark::State& state)
 {

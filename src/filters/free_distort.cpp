@@ -81,7 +81,9 @@ private:
         shown.fill(Qt::black);
         QPainter painter(&shown);
         painter.drawImage(0, 0, QImage(bent.Row(0), bent.Width(), bent.Height(), QImage::Format_ARGB32));
+        painter.setClipRect(shown.rect()); // only with a clip does Qt set the pixels of thin lines directly
         painter.setPen(QColor(255, 0, 0, 30));
+        painter.translate(0.001, 0.001); // or a line between two rows of pixels jumps from one to the other
         for (const std::vector<QPointF>& row : mesh)
             painter.drawPolyline(row.data(), int(row.size()));
         for (int column = 0; column <= Patch.JDV; ++column) {
@@ -99,6 +101,7 @@ private:
         if (shown.size() != panel.size())
             Attempt([&] { return Render(panel.size()); });
         QPainter painter(this);
+        painter.setClipRect(rect());
         painter.drawImage(panel.topLeft(), shown);
         const QPolygon places = Handles();
         QList<QLine> polygon;
