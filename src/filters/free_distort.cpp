@@ -13,6 +13,23 @@ namespace kvimage
 {
 namespace
 {
+// Of a fine mesh only every n-th line is drawn: all of them would turn the picture red.
+void DrawMesh(QPainter& painter, const TMesh& mesh, QSize size)
+{
+    constexpr int Gap = 8; // pixels between lines, at least
+    const int rows = int(mesh.size()) - 1, columns = int(mesh[0].size()) - 1;
+    painter.setPen(QColor(255, 0, 0, 30));
+    painter.translate(0.001, 0.001); // or a line between two rows of pixels jumps from one to the other
+    for (int row = 0; row <= rows; row += 1 + (Gap * rows - 1) / size.height())
+        painter.drawPolyline(mesh[row].data(), columns + 1);
+    for (int column = 0; column <= columns; column += 1 + (Gap * columns - 1) / size.width()) {
+        QPolygonF line;
+        for (const std::vector<QPointF>& row : mesh)
+            line << row[column];
+        painter.drawPolyline(line);
+    }
+}
+
 // The picture in a panel in the middle. The handles may lie anywhere around it.
 class TPatchView : public QWidget
 {
@@ -82,16 +99,7 @@ private:
         QPainter painter(&shown);
         painter.drawImage(0, 0, QImage(bent.Row(0), bent.Width(), bent.Height(), QImage::Format_ARGB32));
         painter.setClipRect(shown.rect()); // only with a clip does Qt set the pixels of thin lines directly
-        painter.setPen(QColor(255, 0, 0, 30));
-        painter.translate(0.001, 0.001); // or a line between two rows of pixels jumps from one to the other
-        for (const std::vector<QPointF>& row : mesh)
-            painter.drawPolyline(row.data(), int(row.size()));
-        for (int column = 0; column <= Patch.JDV; ++column) {
-            QPolygonF line;
-            for (const std::vector<QPointF>& row : mesh)
-                line << row[column];
-            painter.drawPolyline(line);
-        }
+        DrawMesh(painter, mesh, size);
         return true;
     }
 

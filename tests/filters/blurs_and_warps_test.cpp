@@ -1,5 +1,6 @@
 #include "filters/filter_test.h"
 
+#include "layerstyle/layer_style.h"
 #include "transform/bezier_patch.h"
 
 using BlursAndWarps = FilterTest;
@@ -82,6 +83,49 @@ TEST_F(BlursAndWarps, ShearingTheSelectionIsOneStepAndCancelLeavesIt)
     EXPECT_EQ(img->SelRgn.nRgn.Width(), before.nRgn.Width() + 4);
     EXPECT_EQ(img->SelRgn.nType, skMask);
     EXPECT_EQ(Steps(), QStringList{"变换选区"});
+}
+
+TEST_F(BlursAndWarps, AShadowFollowsTheShapeAndGoesBackWithThePreview)
+{
+    const std::array<const char*, 3> cases[] = {{"N178Click", "Tb=30 Ck1=true", "Ck1=false"},
+                                                {"N184Click", "Tb1=-5 Tb2=3", "Ck3=false"}};
+    for (const auto& [handler, change, revert] : cases) {
+        Load("D(24,20)");
+        Layer().nProjection = true;
+        Layer().nProjectionset.nSize = 2;
+        RefLayerStyle(*img, 0);
+        const auto shadow = [&] { return Fingerprint(Layer().nProjectionBmp); };
+        const QString before = shadow(), pixels = Pixels();
+        QString previewed;
+        Run(handler, [&](QDialog& dialog) {
+            Do(dialog, change);
+            previewed = shadow();
+            Do(dialog, revert);
+            EXPECT_EQ(shadow(), before) << handler;
+            EXPECT_EQ(Pixels(), pixels) << handler;
+            return true;
+        });
+        EXPECT_NE(previewed, before) << handler;
+        EXPECT_EQ(shadow(), previewed) << handler;
+    }
+}
+
+TEST_F(BlursAndWarps, ADroppedHandleKeepsItsPlaceInThePictureWhenTheWindowIsResized)
+{
+    Load("F(40,40,#C8C8C8,255)");
+    Run("N461Click", [&](QDialog& dialog) {
+        Do(dialog, "SpinEdit1=1");
+        const QSize view = dialog.findChild<QWidget*>("ScrollBox1")->size();
+        const int left = (view.width() - 40) / 2, top = (view.height() - 40) / 2;
+        // The top left corner goes to the middle of the top edge.
+        Do(dialog, QString("ScrollBox1=%1,%2>%3,%2").arg(left).arg(top).arg(left + 20));
+        dialog.setFixedSize(dialog.size() + QSize(90, 50));
+        QCoreApplication::processEvents();
+        return true;
+    });
+    EXPECT_EQ(Layer().mark8.Row(0)[19], 0);
+    EXPECT_EQ(Layer().mark8.Row(0)[20], 255);
+    EXPECT_EQ(Layer().mark8.Row(39)[0], 255);
 }
 
 TEST(BezierPatch, AControlPointPullsByItsWeightAndLeavesNoGaps)
