@@ -99,9 +99,8 @@ TForm1::TForm1() : state(new TState(*this))
 TForm1::~TForm1()
 {
     qApp->removeEventFilter(this);
-    // Documents refer to the palettes.
-    const auto documents = state->area->subWindowList();
-    qDeleteAll(documents);
+    // Documents refer to the palettes, also closed ones that still wait to be deleted.
+    qDeleteAll(state->area->findChildren<QMdiSubWindow*>());
     mainwindow = nullptr;
 }
 
