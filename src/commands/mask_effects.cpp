@@ -127,7 +127,7 @@ void N201Click(TForm1& main)
 // Effects > Other > Weave
 void N504Click(TForm1& main)
 {
-    const TFilter filter{.Step = "编织效果", .Parts = lpColors | lpAlpha};
+    const TFilter filter = Reshaping("编织效果");
     TForm2* const document = FilterDocument(main, filter);
     if (!document)
         return;

@@ -199,10 +199,9 @@ double TForm55::Radius() const
 
 void TForm55::Step(int way)
 {
-    bool number = false;
-    const double value = Edit1->text().toDouble(&number);
-    if (number && (way > 0 ? value <= 199 : value >= 1))
-        Edit1->setText(NumberText(value + way, 3));
+    const std::optional<double> value = NumberIn(Edit1);
+    if (value && (way > 0 ? *value <= 199 : *value >= 1))
+        Edit1->setText(NumberText(*value + way, 3));
 }
 
 TForm65::TForm65(QWidget* parent, bool mask, TSize size) : TDialog(parent, "设置选区圆角")

@@ -7,13 +7,6 @@
 
 namespace kvimage
 {
-std::optional<double> NumberIn(const QLineEdit* field)
-{
-    bool number = false;
-    const double value = field->text().toDouble(&number);
-    return number ? std::optional(value) : std::nullopt;
-}
-
 double Nearest(double value)
 {
     return FitsInt(value + 1) ? Round(value) : value;

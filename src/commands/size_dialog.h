@@ -10,8 +10,6 @@
 
 namespace kvimage
 {
-// Nothing for a text that is half typed or no number.
-std::optional<double> NumberIn(const QLineEdit* field);
 // To the nearest whole number with halves to even, and with halves up. Both keep values beyond 32 bits.
 double Nearest(double value);
 double NearestUp(double value);

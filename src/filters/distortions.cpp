@@ -5,25 +5,11 @@
 #include "filters/frame.h"
 #include "transform/radial.h"
 
-#include <QGroupBox>
-
 namespace kvimage
 {
 namespace
 {
 constexpr TFilterOptions Costly{.DeferAbove = Always, .OffAbove = 480'000, .PreviewAtStart = true};
-
-// Three ways to treat what an effect uncovers, below a title; the swatch stands beside the last.
-TRows* Uncovered(QBoxLayout* body, const QString& title, QButtonGroup* choice, TPBColor* swatch)
-{
-    auto* const box = new QGroupBox(title);
-    auto* const rows = new TRows(box);
-    rows->Add({choice->button(0)});
-    rows->Add({choice->button(1)});
-    rows->Add({choice->button(2), swatch});
-    body->addWidget(box);
-    return rows;
-}
 
 // Waves across and down.
 class TForm59 : public TFilterDialog
@@ -32,7 +18,7 @@ public:
     explicit TForm59(TPreviewSession& layer)
         : TFilterDialog(layer, "TForm59", "波浪效果", {.DeferAbove = Always, .OffAbove = Costly.OffAbove})
     {
-        Uncovered(Body, "对背景的处理:", background, PBColor1);
+        ChoiceBox("对背景的处理:", background, 2, PBColor1);
     }
 
 private:
@@ -94,7 +80,7 @@ public:
     explicit TForm88(TPreviewSession& layer)
         : TFilterDialog(layer, "TForm88", "极坐标", {.Preview = pvOnRequest, .Scope = scSelection})
     {
-        Uncovered(Body, "额外区域", outside, PBColor1)->Add({nobk});
+        ChoiceBox("额外区域", outside, 2, PBColor1)->Add({nobk});
     }
 
 private:

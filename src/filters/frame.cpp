@@ -9,6 +9,8 @@
 #include "ui/balloon_tip.h"
 #include "ui/color_dialog.h"
 
+#include <QGroupBox>
+
 namespace kvimage
 {
 TForm2* FilterDocument(TForm1& main, const TFilter& filter)
@@ -205,6 +207,16 @@ TPBColor* TFilterDialog::Swatch(const QString& name, TColor color)
     return ColorButton(this, name, color, [this] { Changed(); });
 }
 
+TRows* TFilterDialog::ChoiceBox(const QString& title, QButtonGroup* choice, int filling, TPBColor* swatch)
+{
+    auto* const box = new QGroupBox(title, this);
+    auto* const rows = new TRows(box);
+    for (QAbstractButton* button : choice->buttons())
+        choice->id(button) == filling ? rows->Add({button, swatch}) : rows->Add({button});
+    Body->addWidget(box);
+    return rows;
+}
+
 QPushButton* TFilterDialog::AddButton(const QString& name, const QString& caption,
                                       const std::function<void()>& click)
 {
@@ -227,7 +239,6 @@ bool TFilterDialog::Run()
     const bool accepted = ShowDialog(*this) == Accepted;
     running = false;
     pending.stop();
-    committing = accepted;
     return accepted && layer.Commit([this] { return Apply(); });
 }
 

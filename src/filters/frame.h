@@ -35,7 +35,7 @@ inline const QString TextLayerToAdjustRGB =
     "当前图层为文字层，必须将其转换为光栅图层后才可以调整它的三原色值。";
 inline const QString Adjusting = "正在调整图像...";
 
-// A filter that moves the alpha plane with the pixels.
+// A filter that changes the alpha plane with the pixels.
 inline TFilter Reshaping(const QString& step)
 {
     return {.Step = step, .Parts = lpColors | lpAlpha};
@@ -142,10 +142,11 @@ protected:
     void Changed();                                  // a value that no control holds; previews like a control
     void Together(const std::function<void()>& set); // sets several controls and previews once
     void Preview();                                  // now, whatever the switch says
-    bool Committing() const { return committing; }   // DoChange runs for OK
 
     // A colour that the user chooses by clicking it.
     TPBColor* Swatch(const QString& name, TColor color);
+    // A titled box in Body with one radio button in each row, and the swatch beside the one that fills.
+    TRows* ChoiceBox(const QString& title, QButtonGroup* choice, int filling, TPBColor* swatch);
     // A button at the left of OK and Cancel.
     QPushButton* AddButton(const QString& name, const QString& caption, const std::function<void()>& click);
 
@@ -169,7 +170,7 @@ private:
     std::map<TSpinEdit*, int> lastvalid;
     std::optional<std::vector<int>> previewed; // the values that the layer shows
     QTimer pending;
-    bool running = false, committing = false;
+    bool running = false;
 };
 
 // Runs a dialog on the current layer. The arguments follow the session into the dialog's constructor.

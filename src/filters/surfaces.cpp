@@ -164,13 +164,13 @@ const TCommands commands{
     // Effects > Pixelate
     {"N197Click", DialogFilter<TForm27>({.Step = "马赛克"}, false)},
     {"N198Click", DialogFilter<TForm27>({.Step = "添加杂色"}, true)},
-    {"N277Click", DialogFilter<TForm58>({.Step = "喷溅", .Parts = lpColors | lpAlpha})},
+    {"N277Click", DialogFilter<TForm58>(Reshaping("喷溅"))},
     // Effects > Artistic
     {"N421Click", DialogFilter<TForm99>({.Step = "点阵效果"}, false)},
     {"N422Click", DialogFilter<TForm99>({.Step = "抽线效果"}, true)},
     // Effects > Render
-    {"N395Click", DialogFilter<TForm89>({.Step = "云彩", .Parts = lpColors | lpAlpha}, false)},
-    {"N396Click", DialogFilter<TForm89>({.Step = "分层云彩", .Parts = lpColors | lpAlpha}, true)},
+    {"N395Click", DialogFilter<TForm89>(Reshaping("云彩"), false)},
+    {"N396Click", DialogFilter<TForm89>(Reshaping("分层云彩"), true)},
 };
 }
 }

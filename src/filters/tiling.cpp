@@ -22,19 +22,12 @@ TRange Shift(int side, int value)
     return {-side, side, std::min(value, side)};
 }
 
-// A group of RadioButton1 to 4, the first one chosen. The swatch stands beside the one that fills.
-QButtonGroup* Treatments(QWidget* dialog, QBoxLayout* body, const QString& title, const QStringList& captions,
-                         int filling, TPBColor* swatch)
+// RadioButton1 to 4, the first one chosen.
+QButtonGroup* Treatments(QWidget* dialog, const QStringList& captions)
 {
-    auto* const box = new QGroupBox(title, dialog);
-    auto* const rows = new TRows(box);
-    auto* const choice = new QButtonGroup(box);
-    for (int i = 0; i < captions.size(); ++i) {
-        QRadioButton* const button = Radio(box, QString("RadioButton%1").arg(i + 1), captions[i], i == 0);
-        choice->addButton(button, i);
-        i == filling ? rows->Add({button, swatch}) : rows->Add({button});
-    }
-    body->addWidget(box);
+    auto* const choice = new QButtonGroup(dialog);
+    for (int i = 0; i < captions.size(); ++i)
+        choice->addButton(Radio(dialog, QString("RadioButton%1").arg(i + 1), captions[i], i == 0), i);
     return choice;
 }
 
@@ -47,8 +40,8 @@ public:
     {
         Rows->Add("Label1", "拼贴数:", {SpinEdit1});
         Rows->Add("Label2", "最大位移:", {SpinEdit2, Text(this, "Label3", "%")});
-        gaps = Treatments(this, Body, "对空白区域的处理:",
-                          {"用颜色填充:", "对原图像作反色处理", "清除空白区域", "不改变原图像"}, 0, PBColor1);
+        gaps = Treatments(this, {"用颜色填充:", "对原图像作反色处理", "清除空白区域", "不改变原图像"});
+        ChoiceBox("对空白区域的处理:", gaps, 0, PBColor1);
     }
 
 private:
@@ -72,8 +65,8 @@ class TForm39 : public TFilterDialog
 public:
     explicit TForm39(TPreviewSession& layer) : TFilterDialog(layer, "TForm39", "位移", {.Preview = pvLive})
     {
-        uncovered = Treatments(this, Body, "未定义区域", {"折回", "重复边缘像素", "用颜色填充:", "保留原图"},
-                               2, PBColor1);
+        uncovered = Treatments(this, {"折回", "重复边缘像素", "用颜色填充:", "保留原图"});
+        ChoiceBox("未定义区域", uncovered, 2, PBColor1);
         Rb2->setText("选定区域");
     }
 
@@ -180,12 +173,12 @@ private:
 
 const TCommands commands{
     // Effects > Stylize > Tiles
-    {"N207Click", DialogFilter<TForm37>({.Step = "拼贴", .Parts = lpColors | lpAlpha})},
+    {"N207Click", DialogFilter<TForm37>(Reshaping("拼贴"))},
     // Effects > Other
-    {"N212Click", DialogFilter<TForm39>({.Step = "位移", .Parts = lpColors | lpAlpha})},
+    {"N212Click", DialogFilter<TForm39>(Reshaping("位移"))},
     {"N215Click", DialogFilter<TForm40>({.Step = "投影", .Parts = lpColors | lpAlpha | lpMask})},
-    {"N406Click", DialogFilter<TForm91>({.Step = "拼贴", .Parts = lpColors | lpAlpha})},
-    {"N407Click", DialogFilter<TForm92>({.Step = "平铺缩略图", .Parts = lpColors | lpAlpha})},
+    {"N406Click", DialogFilter<TForm91>(Reshaping("拼贴"))},
+    {"N407Click", DialogFilter<TForm92>(Reshaping("平铺缩略图"))},
 };
 }
 }

@@ -24,13 +24,6 @@ namespace
 {
 constexpr const char* Application = "Application";
 
-std::optional<double> NumberIn(const QLineEdit* edit)
-{
-    bool valid = false;
-    const double number = edit->text().toDouble(&valid);
-    return valid ? std::optional(number) : std::nullopt;
-}
-
 QString DefaultHistoryPath()
 {
     return GetTempDir() + "History/";

@@ -70,6 +70,14 @@ inline QLineEdit* NumberEdit(QWidget* parent, const QString& name, const QString
     return edit;
 }
 
+// Nothing when the text is no number.
+inline std::optional<double> NumberIn(const QLineEdit* field)
+{
+    bool valid = false;
+    const double number = field->text().toDouble(&valid);
+    return valid ? std::optional(number) : std::nullopt;
+}
+
 inline TSpinEdit* Spin(QWidget* parent, const QString& name, int min, int max, int value)
 {
     return Named(new TSpinEdit(parent, min, max, value), name);
