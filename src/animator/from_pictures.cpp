@@ -93,8 +93,6 @@ private:
         Body->addLayout(Sentence({Button1, Button2, Button3, Button4}));
         Body->addSpacing(6);
         Body->addLayout(options);
-        for (QPushButton* button : {Button1, Button2, Button3, Button4})
-            button->setAutoDefault(false);
         Button1->setFocus();
     }
 

@@ -186,7 +186,6 @@ private:
     {
         const auto button = [this](const char* name, const char* caption, std::function<void()> click) {
             QPushButton* const made = Button(this, name, caption);
-            made->setAutoDefault(false);
             connect(made, &QPushButton::clicked, this, click);
             return made;
         };

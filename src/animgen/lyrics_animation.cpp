@@ -213,7 +213,6 @@ private:
     {
         QLineEdit* const edit = Edit(this, name);
         QPushButton* const browse = Button(this, button, caption);
-        browse->setAutoDefault(false);
         connect(browse, &QPushButton::clicked, this, [this, edit, type] {
             if (const QString path = ChooseFile(this, "打开", {type}); !path.isEmpty())
                 edit->setText(path);

@@ -165,8 +165,6 @@ public:
         QPlainTextEdit* const Memo1 = font->AddMemo({});
         QPushButton* const BitBtn3 = Button(this, "BitBtn3", "开始预览");
         Buttons->insertWidget(0, BitBtn3);
-        Button1->setAutoDefault(false);
-        BitBtn3->setAutoDefault(false);
         LayOut();
         Memo1->setFocus();
         Memo1->viewport()->installEventFilter(this);

@@ -21,7 +21,6 @@ public:
     {
         Edit1->setReadOnly(true);
         Edit1->setMinimumWidth(360);
-        BitBtn1->setAutoDefault(false);
         Rows->Add("Label2", "要添加的图标（Logo）:", {Edit1, BitBtn1});
         QScrollArea* const shown = Scrolling(Image1);
         shown->setFixedHeight(120);

@@ -50,7 +50,6 @@ public:
                               .Start = "开始添加文字(&B)"})
     {
         QPushButton* const Button2 = Button(this, "Button2", "设置文字字体(&F)...");
-        Button2->setAutoDefault(false);
         Memo1->setFixedHeight(56);
         Memo1->setTabChangesFocus(true);
         Memo1->installEventFilter(this);

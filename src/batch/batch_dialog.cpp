@@ -38,7 +38,6 @@ QPushButton* TBatchDialog::AddListButton(const QString& name, const QString& cap
                                          const std::function<void()>& click)
 {
     QPushButton* const button = Button(this, name, caption);
-    button->setAutoDefault(false);
     ListButtons->insertWidget(ListButtons->count() - 1, button);
     connect(button, &QPushButton::clicked, this, click);
     return button;

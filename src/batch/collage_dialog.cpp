@@ -24,7 +24,6 @@ public:
         AddListButton("Button7", "上移文件(&U)", [this] { MoveFile(-1); });
         AddListButton("Button8", "下移文件(&D)", [this] { MoveFile(1); });
         QPushButton* const Button6 = Button(this, "Button6", "设置文件名字体");
-        Button6->setAutoDefault(false);
         connect(Button6, &QPushButton::clicked, this, [this] { ChooseFont(this, fnt); });
         Rows->Add("Label2", "<font color=\"red\">拼贴类型：</font>",
                   {Rb1, Radio(this, "Rb2", "缩略图页", true), CheckBox2});

@@ -197,7 +197,6 @@ public:
             }
         }
         layers->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-        browse->setAutoDefault(false);
         connect(Target, &QCheckBox::toggled, this, &TChannelSource::Enable);
         connect(&sources, &QButtonGroup::idToggled, this, &TChannelSource::Enable);
         connect(browse, &QPushButton::clicked, this, [this] {

@@ -52,7 +52,6 @@ private:
     QPushButton* SizeButton(const QString& name, const QString& caption, TSize size)
     {
         QPushButton* const button = Button(this, name, caption);
-        button->setAutoDefault(false);
         connect(button, &QPushButton::clicked, this, [=, this] {
             Ck2->setChecked(false);
             for (const int side : {0, 1}) {

@@ -28,7 +28,6 @@ QWidget* FractionButtons(TSpinEdit* field, int first, const QString& caption, st
     row->setContentsMargins({});
     for (const int part : parts) {
         QPushButton* const button = Button(buttons, QString("Button%1").arg(first++), caption.arg(part));
-        button->setAutoDefault(false);
         button->setFixedWidth(68);
         row->addWidget(button);
         QObject::connect(button, &QPushButton::clicked, field, [=] { field->SetValue(length() / part); });

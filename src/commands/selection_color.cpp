@@ -36,7 +36,6 @@ public:
         PBColor1->setFixedSize(68, 24);
         PBColor1->setCursor(Qt::PointingHandCursor);
         QPushButton* const BitBtn3 = Button(this, "BitBtn3", "拾取颜色(&P)...");
-        BitBtn3->setAutoDefault(false);
         (new TRows(this, Body))->Add("Label1", "要查找的颜色:", {PBColor1, BitBtn3});
         AddTolerances();
         AddHues();

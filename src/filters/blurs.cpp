@@ -102,7 +102,6 @@ public:
                         {.Preview = pvOnRequest, .Scope = scSelection, .DeferAbove = Always}),
           rotate(rotate)
     {
-        Button1->setAutoDefault(false);
         Rows->Add({}, {}, {reside, Button1});
         connect(Button1, &QPushButton::clicked, this, &TForm86::PickCentre);
         AddButton("BitBtn2", "预览(&P)", [this] { Preview(); });

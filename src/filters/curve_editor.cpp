@@ -81,8 +81,6 @@ TCurveEditor::TCurveEditor(QWidget* parent, const TCurves& given, int channel, i
     }
     for (QWidget* control : findChildren<QWidget*>())
         control->installEventFilter(this);
-    for (QPushButton* button : findChildren<QPushButton*>())
-        button->setAutoDefault(false);
     ShowChannel();
 }
 

@@ -221,7 +221,6 @@ QPushButton* TFilterDialog::AddButton(const QString& name, const QString& captio
                                       const std::function<void()>& click)
 {
     QPushButton* const button = Button(this, name, caption);
-    button->setAutoDefault(false);
     Buttons->insertWidget(Buttons->indexOf(Ok), button);
     connect(button, &QPushButton::clicked, this, click);
     return button;

@@ -130,7 +130,6 @@ private:
 template <class F> QPushButton* ActionButton(QDialog* parent, const char* name, const char* caption, F click)
 {
     QPushButton* const button = Button(parent, name, caption);
-    button->setAutoDefault(false);
     QObject::connect(button, &QPushButton::clicked, parent, click);
     return button;
 }

@@ -46,7 +46,6 @@ TPatternPicker::TPatternPicker(QWidget* parent, TSources sources) : QWidget(pare
     QHBoxLayout* const row = InRow({Image2});
     const auto add = [&](const QString& name, const QString& caption) {
         QPushButton* const button = Button(this, name, caption);
-        button->setAutoDefault(false);
         row->addWidget(button);
         return button;
     };

@@ -206,7 +206,6 @@ void TSettingsPage::AddContour()
     list->setMaxVisibleItems(20);
     list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     list->setMinimumWidth(130);
-    edit->setAutoDefault(false);
     rows->Add({use, list, edit});
 
     fills.push_back([=, this] {

@@ -148,7 +148,6 @@ private:
                 "QPushButton:hover { background: palette(window) }"
                 "QPushButton:checked { background: palette(highlight); color: palette(highlighted-text) }");
             label->setCheckable(true);
-            label->setAutoDefault(false);
             labels.addButton(label, id);
             if (id >= spShadow) {
                 grid->addWidget(pages.at(TStylePage(id)).Box, id, 0);

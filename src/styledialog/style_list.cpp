@@ -16,7 +16,6 @@ TStyleList::TStyleList(QWidget* parent, std::function<bool(const QString&)> save
     : QWidget(parent), save(std::move(save)), list(Named(new QListWidget(this), "Styles"))
 {
     QPushButton* const button = Button(this, "SaveStyle", "保存样式...");
-    button->setAutoDefault(false);
     auto* const column = new QVBoxLayout(this);
     column->addWidget(list);
     column->addWidget(button, 0, Qt::AlignLeft);

@@ -136,7 +136,6 @@ public:
         Body->addWidget(Sheet, 1);
         Body->addWidget(status);
         QPushButton* const again = Button(this, "Button1", "重画");
-        again->setAutoDefault(false);
         Buttons->insertWidget(0, again);
         placed.resize(std::min(placed.size(), Sheet->Boxes.size()));
         Sheet->Placed = std::move(placed);

@@ -91,7 +91,6 @@ private:
         StartAngle = add("", Spin(this, "StartAngle", 0, 359, 0), {tsWrapAround});
         Inside = add("", Check(this, "Inside", "从内侧阅读"), {tsWrapAround});
         QPushButton* const draw = add("", Button(this, "Draw", "绘制..."), {tsFree});
-        draw->setAutoDefault(false);
         connect(draw, &QPushButton::clicked, this, [this] { DrawLetters(); });
         ZV = add("厚度:", Spin(this, "ZV", 0, 200, 30), {ts3D});
         Rx = add("X:", Spin(this, "Rx", -360, 360, 15), {ts3D});

@@ -38,6 +38,10 @@ static void CollectTabStops(QLayoutItem& item, QWidgetList& stops)
 
 void TDialog::showEvent(QShowEvent* event)
 {
+    // Enter stays with OK after a click on another button.
+    for (QPushButton* button : findChildren<QPushButton*>())
+        if (button != Ok && button != Cancel && button->window() == this)
+            button->setAutoDefault(false);
     QWidgetList stops;
     CollectTabStops(*layout(), stops);
     for (int i = 1; i < stops.size(); ++i)
