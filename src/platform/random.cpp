@@ -1,5 +1,7 @@
 #include "platform/random.h"
 
+#include "platform/clock.h"
+
 #include <chrono>
 #include <random>
 
@@ -21,5 +23,6 @@ void SeedRandom(uint32_t seed)
 
 void SeedRandom()
 {
-    SeedRandom(uint32_t(std::chrono::steady_clock::now().time_since_epoch().count()));
+    SeedRandom(
+        uint32_t(FixedTickCount.value_or(std::chrono::steady_clock::now().time_since_epoch().count())));
 }

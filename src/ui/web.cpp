@@ -10,6 +10,8 @@
 #include <QRegularExpression>
 #include <QUrl>
 
+std::function<bool(const QString& program)> ProgramAnswer;
+
 QStringList WebHosts()
 {
     QStringList hosts;
@@ -95,5 +97,6 @@ bool OpenAddress(QWidget* parent, const QString& pathOrUrl)
 
 bool StartProgram(QWidget* parent, const QString& program, const QStringList& arguments)
 {
-    return Reported(parent, QProcess::startDetached(program, arguments), program);
+    const bool started = ProgramAnswer ? ProgramAnswer(program) : QProcess::startDetached(program, arguments);
+    return Reported(parent, started, program);
 }

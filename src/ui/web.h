@@ -5,6 +5,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 class QWidget;
 
 // Each as "https://host", without the entries that name another scheme.
@@ -24,3 +26,6 @@ void OpenHelp(QWidget* parent, const QString& address);
 // A file, a folder or an http, https or mailto address.
 bool OpenAddress(QWidget* parent, const QString& pathOrUrl);
 bool StartProgram(QWidget* parent, const QString& program, const QStringList& arguments = {});
+
+// A test's answer in place of starting the program; none outside tests.
+extern std::function<bool(const QString& program)> ProgramAnswer;
