@@ -1,5 +1,6 @@
 #include "content.h"
 
+#include "artwork.h"
 #include "codecs/bmp.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
@@ -20,12 +21,6 @@ constexpr double Pi = std::numbers::pi;
 // The coverage from 0 to 1 at a place; the tip reaches from -1 to 1 both ways.
 using TShape = std::function<double(double x, double y)>;
 
-double Smooth(double edge0, double edge1, double value)
-{
-    const double t = std::clamp((value - edge0) / (edge1 - edge0), 0.0, 1.0);
-    return t * t * (3 - 2 * t);
-}
-
 double Inside(bool inside)
 {
     return inside ? 1 : 0;
@@ -38,7 +33,7 @@ double HardRound(double x, double y)
 
 double SoftRound(double x, double y)
 {
-    return 1 - Smooth(0.1, 1, std::hypot(x, y));
+    return 1 - Ramp(0.1, 1, std::hypot(x, y));
 }
 
 // A wave around the centre: petals, points and flakes.
@@ -99,7 +94,7 @@ double Maple(double x, double y)
     const double edge = 0.45 + 0.3 * std::abs(std::cos(angle * 2.5)) +
                         0.18 * std::cos(angle * 2.5 * 3) * std::cos(angle * 2.5);
     const bool stem = std::abs(x) < 0.04 && y > 0;
-    return Inside((radius < edge * (1 - 0.25 * Smooth(2, Pi, std::abs(angle)))) || stem);
+    return Inside((radius < edge * (1 - 0.25 * Ramp(2, Pi, std::abs(angle)))) || stem);
 }
 
 double Blade(double x, double y, double lean)
@@ -153,7 +148,7 @@ TShape Grain(uint32_t seed, double across, double down)
         const double u = (x + 2) * across, v = (y + 2) * down;
         const int i = int(u), j = int(v);
         const auto at = [&](int a, int b) { return values[(b % Side) * Side + a % Side]; };
-        const double s = Smooth(0, 1, u - i), t = Smooth(0, 1, v - j);
+        const double s = Ramp(0, 1, u - i), t = Ramp(0, 1, v - j);
         return (at(i, j) * (1 - s) + at(i + 1, j) * s) * (1 - t) +
                (at(i, j + 1) * (1 - s) + at(i + 1, j + 1) * s) * t;
     };
@@ -163,7 +158,7 @@ TShape Worn(TShape shape, TShape grain, double worn)
 {
     return [=](double x, double y) {
         const double rim = 0.12 * (grain(y, x) - 0.5);
-        return shape(x * (1 + rim), y * (1 + rim)) * Smooth(worn - 0.15, worn + 0.15, grain(x, y));
+        return shape(x * (1 + rim), y * (1 + rim)) * Ramp(worn - 0.15, worn + 0.15, grain(x, y));
     };
 }
 
@@ -309,8 +304,8 @@ void MakePictures(const QString& folder)
                  [](double x, double y) {
                      const double radius = std::hypot(x, y), shine = std::hypot(x + 0.4, y + 0.42);
                      return radius > 0.97 ? 0
-                                          : std::max(0.12 + 0.75 * Smooth(0.72, 0.96, radius),
-                                                     0.9 * (1 - Smooth(0.08, 0.2, shine)));
+                                          : std::max(0.12 + 0.75 * Ramp(0.72, 0.96, radius),
+                                                     0.9 * (1 - Ramp(0.08, 0.2, shine)));
                  },
                  90, {{"RandomX", 25}, {"RandomY", 25}});
     pictures.AddSheet("落叶", 64, {Leaf, Turned(Maple, 15), Turned(Leaf, 40), Maple}, 70, scattered);

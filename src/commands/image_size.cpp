@@ -277,7 +277,7 @@ void N36Click(TForm1& main)
         ShowPictureHistogram(*document);
 }
 
-const TStartStep factors{15, "正在调入缩放菜单...", AddFactorItems};
+const TStartStep factors{15, "正在创建菜单...", AddFactorItems};
 
 const TCommands commands{
     {"N19Click", N19Click},

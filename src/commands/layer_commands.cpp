@@ -30,7 +30,8 @@ void TForm1::RemoveLayerAL(int index)
         ShowMessage(this, "不能移除背景图层！", QMessageBox::Critical);
         return;
     }
-    RunCommand(*this, {.Changes = chStack}, [&](TForm2&) { return document->qzImg->RemoveLayer(index); });
+    RunCommand(*this, {.Changes = chStack, .Failure = "移除图层失败！"},
+               [&](TForm2&) { return document->qzImg->RemoveLayer(index); });
 }
 
 // Layer > Delete layer: all that are selected in the palette.
@@ -52,7 +53,7 @@ static void D4Click(TForm1& main)
     if (ShowMessage(&main, question, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) !=
         QMessageBox::Yes)
         return;
-    RunCommand(main, {.Changes = chStack}, [&](TForm2&) {
+    RunCommand(main, {.Changes = chStack, .Failure = "移除图层失败！"}, [&](TForm2&) {
         if (!several) {
             document->AddLayerDelHistory("删除图层", img.CurrID);
             return img.RemoveLayer(img.CurrID);

@@ -3,6 +3,7 @@
 #include "animator/gif_files.h"
 #include "codecs/pictures.h"
 #include "platform/files.h"
+#include "support/grey_items.h"
 #include "ui/color_swatch.h"
 
 #include <QClipboard>
@@ -32,6 +33,16 @@ TEST_F(MainWindow, EnablesItemsByDocumentAndClipboard)
     EXPECT_EQ(enabled(), "N1 S1 N6 N7 N8 N11 N84 ToolButton34");
     Click("C1Click");
     EXPECT_EQ(enabled(), "N1 N8 N84");
+}
+
+TEST_F(MainWindow, HasNothingThatStaysGrey)
+{
+    TGreyItems grey(main, ":/animator/menus.tsv");
+    QGuiApplication::clipboard()->setImage(Filled(2, 2, 0).View().copy());
+    Open(Numbered(3, 1));
+    grey.Look();
+    EXPECT_GT(grey.Seen(), 90);
+    EXPECT_EQ(grey.Names().join('\n').toStdString(), "");
 }
 
 TEST_F(MainWindow, NewAnimationsAreNumberedAndOfferTheLastSize)

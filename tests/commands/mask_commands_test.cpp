@@ -1,6 +1,7 @@
 #include "codecs/bmp.h"
 #include "platform/files.h"
 #include "raster/planes.h"
+#include "support/facts.h"
 #include "support/golden.h"
 #include "support/window_test.h"
 #include "ui/clipboard.h"
@@ -93,13 +94,7 @@ TEST_F(MaskCommands, MasksAreMadeInTheFrameOfTheLayer)
 {
     Add("F(2,1,#500000,255)", 8, 3);
     TqzLayer& layer = Add("P(4,2)");
-    img->SelRgn = {.Lx = 9,
-                   .Ly = 0,
-                   .nRgn = TBitmap(20, 20, 8),
-                   .nSeled = true,
-                   .nType = skMask,
-                   .nRgnPts = {},
-                   .nPts = {}};
+    SelectSquare(*img, 9, 0, 20);
     Run("N258");
     EXPECT_THAT(Reds(layer.Mark), testing::ElementsAre(0, 0, 255, 255));
     EXPECT_EQ(img->SelRgn.nRgn.Width(), 20);

@@ -2,6 +2,7 @@
 #include "model/selection.h"
 #include "platform/settings.h"
 #include "raster/planes.h"
+#include "support/facts.h"
 #include "support/golden.h"
 #include "support/window_test.h"
 #include "ui/controls.h"
@@ -181,13 +182,7 @@ TEST_F(SizeCommands, CroppingRemovesLayersOutsideOrFailsWhole)
     Add("P(5,5)", 150, 0);
     Add("P(5,5)", 160, 0);
     Add("P(20,20)", 10, 10);
-    img->SelRgn = {.Lx = 900,
-                   .Ly = 10,
-                   .nRgn = TBitmap(20, 20, 8),
-                   .nSeled = true,
-                   .nType = skMask,
-                   .nRgnPts = {},
-                   .nPts = {}};
+    SelectSquare(*img, 900, 10, 20);
     ExpectMessage("裁剪图像失败！");
     Run("P7", {});
     EXPECT_EQ(Steps(), 0);

@@ -22,13 +22,6 @@ namespace
 {
 const QString Samples = TestData("formats/");
 
-QByteArray Content(const QString& path)
-{
-    QFile file(path);
-    EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
-    return file.readAll();
-}
-
 void Write(const QString& path, const QByteArray& bytes)
 {
     QFile file(path);

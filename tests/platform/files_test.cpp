@@ -1,6 +1,7 @@
 #include "platform/file_name.h"
 #include "platform/files.h"
 #include "platform/random.h"
+#include "support/test_data.h"
 
 #include <gmock/gmock.h>
 
@@ -19,12 +20,6 @@
 #include <sys/stat.h>
 
 using testing::ElementsAre;
-
-static QByteArray Content(const QString& path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
 
 TEST(Files, TemporaryFilesArePrivateAndNeverShared)
 {

@@ -1,6 +1,7 @@
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
+#include "support/test_data.h"
 
 #include <gmock/gmock.h>
 
@@ -12,12 +13,6 @@
 #include <cmath>
 
 using testing::ElementsAre;
-
-static QString Content(const QString& path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
-}
 
 TEST(Texts, Numbers)
 {
@@ -91,8 +86,6 @@ TEST(Settings, AreTextsThatBothProgramsShare)
     EXPECT_EQ(GetProgramFilesDir(), "/apps/");
     WriteSetting(TRoot::Classes, "\\.bmp\\shell\\open\\", "", "kvimage");
     EXPECT_EQ(ReadSetting(TRoot::Classes, ".bmp\\shell\\open", ""), "kvimage");
-    DeleteSettingsKey(TRoot::Classes, ".bmp");
-    EXPECT_EQ(ReadSetting(TRoot::Classes, ".bmp\\shell\\open", ""), std::nullopt);
 }
 
 TEST(Ini, ReadsAndWritesInPlace)

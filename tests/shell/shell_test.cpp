@@ -1,5 +1,6 @@
 #include "docwindow/document_window.h"
 #include "docwindow/tool_codes.h"
+#include "formats/exchange.h"
 #include "layerstyle/style_file.h"
 #include "link/link.h"
 #include "platform/files.h"
@@ -14,6 +15,9 @@
 #include "shell/start.h"
 #include "shell/thumbnails.h"
 #include "shell/toolbox.h"
+#include "support/facts.h"
+#include "support/grey_items.h"
+#include "support/window_test.h"
 #include "ui/balloon_tip.h"
 #include "ui/controls.h"
 #include "ui/message.h"
@@ -321,6 +325,26 @@ TEST(MainWindow, OffersWhatTheDocumentAllows)
     EXPECT_TRUE(main.Item("I2")->isChecked());
     EXPECT_FALSE(main.Navigator().isHidden());
     EXPECT_FALSE(main.Navigator().Image1->PictureSize().isEmpty()); // it has caught up
+}
+
+TEST_F(WindowTest, HasNothingThatStaysGrey)
+{
+    TGreyItems grey(main, ":/shell/menus.tsv");
+    Open({200, 100});
+    TakePlace(*img, *FullDocument());
+    ShowChanges(*document, chCanvas);
+    Choose(1);
+    for (const char* item : {"C3", "N473", "N113", "U1"}) {
+        main.RunItem(item);
+        grey.Look();
+    }
+    img->SelRgn.nType = skPolygon;
+    for (int layer = 0; layer < img->LayerCount; ++layer) {
+        Choose(layer);
+        grey.Look();
+    }
+    EXPECT_GT(grey.Seen(), 500);
+    EXPECT_EQ(grey.Names().join('\n').toStdString(), "");
 }
 
 TEST(ColorTable, KeepsRecentColorsInAFile)

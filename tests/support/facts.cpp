@@ -11,11 +11,6 @@ template <class T> QString Crc(const T& record)
     return CrcText(&record, sizeof record);
 }
 
-QString Escaped(QString text)
-{
-    return text.replace("%", "%25").replace(" ", "%20").replace("|", "%7C");
-}
-
 TBitmap Grey(const char* picture)
 {
     return PictureOf(picture).alpha;
@@ -227,4 +222,14 @@ std::unique_ptr<TqzImageVcl> FullDocument()
     img->SelRgn.nRgn = Grey("N(21,13,12)");
     img->CanDraw = true;
     return img;
+}
+
+void SelectSquare(TqzImageVcl& img, int left, int top, int side)
+{
+    img.SelRgn = {};
+    img.SelRgn.Lx = left;
+    img.SelRgn.Ly = top;
+    img.SelRgn.nRgn = TBitmap(side, side, 8);
+    img.SelRgn.nSeled = true;
+    img.SelRgn.nType = skMask;
 }

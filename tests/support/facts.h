@@ -15,3 +15,6 @@ std::string Difference(const TFacts& expected, const TFacts& found);
 
 // A document that uses everything: kinds of layers, masks, styles, texts, guides and a selection.
 std::unique_ptr<TqzImageVcl> FullDocument();
+
+// Makes a mask the selection that is a full square.
+void SelectSquare(TqzImageVcl& img, int left, int top, int side);

@@ -79,11 +79,6 @@ QString PointsText(const std::vector<TPoint>& points)
     return texts.join(';');
 }
 
-QString Escaped(QString text)
-{
-    return text.replace("%", "%25").replace(" ", "%20").replace("|", "%7C");
-}
-
 TBitmap Plane(int width, int height, uint8_t value)
 {
     TBitmap plane(width, height, 8);
@@ -481,18 +476,6 @@ QString TScene::Value(const QString& key) const
     return LayerValue(index, key);
 }
 
-QStringList LinesOf(const QString& path)
-{
-    QFile file(path);
-    EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
-    return QString::fromUtf8(file.readAll()).split('\n', Qt::SkipEmptyParts);
-}
-
-QStringList OpenOperations()
-{
-    return LinesOf(TestData("open_operations.txt"));
-}
-
 std::vector<TTableRow> RowsOf(const QString& table)
 {
     const QStringList lines = LinesOf(TestData(table));
@@ -513,9 +496,6 @@ std::vector<TTableRow> ClaimRows(const QString& table, const std::function<bool(
     QStringList claims;
     for (const TTableRow& row : rows)
         claims << table + ' ' + row.Operation;
-    for (const QString& open : OpenOperations())
-        EXPECT_FALSE(claims.contains(open))
-            << "Delete the line \"" << open.toStdString() << "\" from tests/data/open_operations.txt";
     if (const QString folder = qEnvironmentVariable("TABLE_CLAIMS"); !folder.isEmpty()) {
         QDir().mkpath(folder);
         QFile file(QString("%1/%2.claims").arg(folder, QCoreApplication::applicationName()));
@@ -547,4 +527,9 @@ void CheckTable(const QString& table, const TOperations& operations)
                 << row.Operation.toStdString() << " " << key.toStdString();
         }
     }
+}
+
+QString Escaped(QString text)
+{
+    return text.replace("%", "%25").replace(" ", "%20").replace("|", "%7C");
 }

@@ -84,11 +84,9 @@ struct TTableRow
 std::vector<TTableRow> RowsOf(const QString& table);
 
 // The rows of the operations that the calling test runs. The test "tables" fails on a row that no test has
-// claimed, unless its operation stands in tests/data/open_operations.txt; claiming one of those fails too.
+// claimed.
 std::vector<TTableRow> ClaimRows(const QString& table,
                                  const std::function<bool(const QString& operation)>& runs);
-QStringList OpenOperations();             // each as "table operation"
-QStringList LinesOf(const QString& path); // without the empty ones
 
 // Claims and checks every row whose operation is in the map; names the rows that fail.
 void CheckTable(const QString& table, const TOperations& operations);
@@ -106,3 +104,6 @@ std::array<uint8_t, 256> TableOf(const QString& description);
 // "WxH:CRC", the CRC-32 over the rows without padding.
 QString Fingerprint(const TBitmap& bitmap);
 QString CrcText(const void* bytes, std::size_t size);
+
+// A text as the tables write it: "%", blank and "|" as %25, %20 and %7C.
+QString Escaped(QString text);

@@ -9,7 +9,7 @@
 TEST(Tables, HaveNoRowThatNoTestRuns)
 {
     const QDir folder(qEnvironmentVariable("TABLE_CLAIMS"));
-    QStringList claimed = OpenOperations();
+    QStringList claimed;
     for (const QFileInfo& claims : folder.entryInfoList({"*.claims"}))
         claimed += LinesOf(claims.filePath());
     for (const QString& table : QDir(TestData("")).entryList({"*.tsv"}))
