@@ -44,6 +44,10 @@ public:
         AddGroup(CheckBox1, Sentence({Edit1, new QLabel("秒（最小值为0.01秒）")}));
         AddGroup(CheckBox2, Sentence({Ck2}));
         AddGroup(CheckBox3, Sentence({Ck1}));
+        // A value that the user changes is meant to be applied.
+        connect(Edit1, &QLineEdit::textEdited, this, [this] { CheckBox1->setChecked(true); });
+        connect(Ck2, &QCheckBox::clicked, this, [this] { CheckBox2->setChecked(true); });
+        connect(Ck1, &QCheckBox::clicked, this, [this] { CheckBox3->setChecked(true); });
         FocusOn(*SpinEdit2);
     }
 
@@ -92,6 +96,7 @@ struct TForm4 : TDialog
         Body->addWidget(new QLabel("动画重复次数:"));
         Body->addWidget(Rb1);
         Body->addLayout(Sentence({Rb2, SpinEdit1}));
+        connect(SpinEdit1, &TSpinEdit::Changed, Rb2, &QRadioButton::click);
         (loops == 0 ? Rb1 : Rb2)->setFocus();
     }
 

@@ -161,6 +161,9 @@ public:
         Body->addLayout(
             Sentence({RadioButton1, SpinEdit1, new QLabel("到第:"), SpinEdit2, new QLabel("帧")}));
         Body->addLayout(Sentence({RadioButton2, SpinEdit3, new QLabel("帧，删除一个帧")}));
+        connect(SpinEdit1, &TSpinEdit::Changed, RadioButton1, &QRadioButton::click);
+        connect(SpinEdit2, &TSpinEdit::Changed, RadioButton1, &QRadioButton::click);
+        connect(SpinEdit3, &TSpinEdit::Changed, RadioButton2, &QRadioButton::click);
         FocusOn(*SpinEdit1);
     }
 

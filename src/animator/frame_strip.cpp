@@ -6,9 +6,11 @@
 #include "ui/color_swatch.h"
 #include "ui/controls.h"
 
+#include <QCoreApplication>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPixmapCache>
+#include <QScrollBar>
 
 namespace kvatmake
 {
@@ -51,6 +53,7 @@ TFrameStrip::TFrameStrip(TForm1& main) : QScrollArea(&main), main(main), Pb(Name
     setMinimumSize(Slot, 120);
     setFocusPolicy(Qt::ClickFocus); // a delay that is being typed goes to the frame before the click
     setWidget(Pb);
+    horizontalScrollBar()->setSingleStep(Slot);
 }
 
 void TFrameStrip::ReSetPbSize()
@@ -59,7 +62,29 @@ void TFrameStrip::ReSetPbSize()
     Pb->resize(amn ? Slot * amn->FrameCnt() + 6 : 10, StripHeight);
     const std::pair now(amn, amn ? amn->Selid : 0);
     if (std::exchange(selected, now) != now)
-        ensureVisible(Slot * now.second + Slot / 2, 0, Slot / 2, 0);
+        ensureVisible(Slot * now.second + Slot / 2, 0, Slot * 3 / 2, 0);
+}
+
+void TFrameStrip::keyPressEvent(QKeyEvent* event)
+{
+    TForm2* const document = main.ActiveDocument();
+    if (!document)
+        return event->ignore();
+    const int id = document->Amn.Selid, last = document->Amn.FrameCnt() - 1;
+    switch (event->key()) {
+    case Qt::Key_Left: return document->Select(std::max(id - 1, 0));
+    case Qt::Key_Right: return document->Select(std::min(id + 1, last));
+    case Qt::Key_Home: return document->Select(0);
+    case Qt::Key_End: return document->Select(last);
+    default: QScrollArea::keyPressEvent(event);
+    }
+}
+
+// The strip scrolls only sideways, so the ordinary wheel does that too.
+void TFrameStrip::wheelEvent(QWheelEvent* event)
+{
+    QCoreApplication::sendEvent(horizontalScrollBar(), event);
+    event->accept();
 }
 
 // One colour for the top and the left edge, another for the bottom and the right.

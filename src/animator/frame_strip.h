@@ -14,11 +14,13 @@ class TFrameStrip : public QScrollArea
 public:
     explicit TFrameStrip(TForm1& main);
 
-    void ReSetPbSize(); // also scrolls to a newly selected frame
+    void ReSetPbSize(); // also scrolls to a newly selected frame and its neighbours
     void Refdraw() { Pb->update(); }
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
 
 private:
     void PaintSlot(QPainter& painter, const TAnimation& amn, int id) const;

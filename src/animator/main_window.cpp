@@ -87,7 +87,11 @@ TForm2& TForm1::NewDocument(TAnimation amn, const QString& path)
     document->docchanged = path.isEmpty();
     documents.push_back(document);
     Area->addSubWindow(document);
-    document->resize(document->sizeHint().boundedTo(Area->size()));
+    // A scroll bar takes room of its own, else it would call for the other one too.
+    const QSize wanted = document->sizeHint();
+    const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
+    const QSize bars(wanted.height() > Area->height() ? bar : 0, wanted.width() > Area->width() ? bar : 0);
+    document->resize((wanted + bars).boundedTo(Area->size()));
     document->show();
     // Qt prefers a free place, even when the buttons and the scroll bar then lie beyond the edge.
     if (!document->isMaximized())

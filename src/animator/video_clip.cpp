@@ -123,6 +123,7 @@ public:
         TB->setSingleStep(100);
         TB->setPageStep(1000);
         PB1->setTextVisible(false);
+        PB1->hide(); // empty, it looks like a text box
         StaticText1->setMinimumWidth(fontMetrics().horizontalAdvance("000:00.000"));
         LayOut();
 
@@ -152,6 +153,8 @@ public:
             return ShowError(this, "GIF动画只适用于简短的小动画，您的设置截取的视频片段过大过长，不适用于GIF"
                                    "，请降低视频片段长度");
         Timer1.stop();
+        PB1->show();
+        layout()->activate();
         TWork work;
         work.OnProgress = [this](int max, int value) {
             PB1->setMaximum(max);
@@ -162,6 +165,7 @@ public:
         if (Attempt(main, "正在截取视频片段...", [&] { main.NewDocument(source.Cut(clip, work)); }))
             TDialog::accept();
         PB1->reset();
+        PB1->hide();
     }
 
 private:
@@ -230,6 +234,7 @@ private:
         Pb->update();
         if (!opened)
             return ShowError(this, "不支持的视频文件，无法截取片段！");
+        TB->setFocus();
         SpinEdit2->setText("10");
         // The side that was stored as the width gets 320 pixels.
         const bool turned = std::abs(source.Video().Rotate) == 90;

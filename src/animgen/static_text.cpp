@@ -130,7 +130,7 @@ private:
     }
 };
 
-// Edit > Compose static text
+// Animation effects > Compose static text
 void N47Click(TForm2& document)
 {
     std::optional<TForm16> dialog;

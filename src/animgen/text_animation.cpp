@@ -33,7 +33,8 @@ public:
         ScrollBox1->setAlignment(Qt::AlignCenter);
         setLayout(InRow({ScrollBox1}));
         layout()->setContentsMargins({});
-        resize(696, 480);
+        const QSize whole = Image1->size() + 2 * QSize(ScrollBox1->frameWidth(), ScrollBox1->frameWidth());
+        resize(whole.boundedTo(screen()->availableSize() * 0.9).expandedTo({696, 480}));
         move(screen()->geometry().center() - rect().center());
     }
 
@@ -134,6 +135,7 @@ struct TSceneControls
         kinds->setCurrentRow(0);
         kinds->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         kinds->setFixedHeight(kinds->count() * kinds->sizeHintForRow(0) + 2 * kinds->frameWidth());
+        QObject::connect(kinds, &QListWidget::itemClicked, on, [on = on] { on->setChecked(true); });
         column->addWidget(on);
         column->addWidget(kinds);
         column->addLayout(InRow({new QLabel("画面帧:"), count}));
@@ -171,6 +173,7 @@ public:
         connect(Button1, &QPushButton::clicked, this, &TForm9::Button1Click);
         connect(BitBtn3, &QPushButton::clicked, this, &TForm9::Preview);
         connect(Image1, &TAnimationPreview::Clicked, this, &TForm9::Image1Click);
+        connect(Memo1, &QPlainTextEdit::textChanged, this, CloseBalloonTip); // it covers the text
         connect(this, &QDialog::finished, this, CloseBalloonTip);
     }
 
@@ -330,7 +333,7 @@ private:
     }
 };
 
-// Edit > Insert a text animation
+// Animation effects > Insert a text animation
 void T2Click(TForm2& document)
 {
     TForm9 dialog(document);

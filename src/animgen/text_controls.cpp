@@ -88,7 +88,6 @@ QPlainTextEdit* TFontGroup::AddMemo(const QString& text)
     Memo1->setLineWrapMode(QPlainTextEdit::NoWrap);
     Memo1->setTabChangesFocus(true);
     Memo1->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
-    Memo1->setMinimumHeight(70);
     rows->addWidget(Memo1, 1);
     connect(Memo1, &QPlainTextEdit::textChanged, this, &TFontGroup::Changed);
     ShowFont();
@@ -99,11 +98,14 @@ void TFontGroup::ShowFont()
 {
     if (const auto look = Look(); look && Memo1) {
         Memo1->setFont(FontOf(look->Font));
+        // One line of a large font must still be readable.
+        Memo1->setMinimumHeight(std::clamp(Memo1->fontMetrics().height() + 12, 70, 150));
         QPalette colors = Memo1->palette();
         colors.setColor(QPalette::Text, QColorOf(look->Font.Color));
         // A light text could not be read on white.
         colors.setColor(QPalette::Base, LumaOf(PixelOf(look->Font.Color)) > 200 ? Qt::darkGray : Qt::white);
         Memo1->setPalette(colors);
+        Memo1->viewport()->setPalette(colors); // under a style sheet, children do not inherit it
     }
     emit Changed();
 }

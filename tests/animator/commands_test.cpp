@@ -172,7 +172,7 @@ TEST_F(Commands, CutAndPasteKeepAnIndexedFrameAsItWas)
 TEST_F(Commands, DeleteOneFrameAfterEveryTwo)
 {
     Open(Numbered(7));
-    Click("N79Click", {With({{"RadioButton2", true}, {"SpinEdit3", 2}})});
+    Click("N79Click", {With({{"SpinEdit3", 2}})});
     EXPECT_THAT(DelaysOf(Amn()), ElementsAre(10, 20, 40, 50, 70));
 }
 
@@ -183,7 +183,7 @@ TEST_F(Commands, PropertiesChangeWithoutSnapshot)
     Click(
         "N49Click",
         {With({{"SpinEdit3", 1}, {"CheckBox1", true}, {"Edit1", ".."}, {"CheckBox2", true}, {"Ck2", true}})});
-    Click("A4Click", {With({{"Rb2", true}, {"SpinEdit1", 3}})});
+    Click("A4Click", {With({{"SpinEdit1", 3}})});
     Click("A4Click", {Ok()});
     EXPECT_THAT(DelaysOf(Amn()), ElementsAre(10, 12, 12));
     EXPECT_TRUE(Amn().Frames[0].nTransparent && !Amn().Frames[1].nTransparent);

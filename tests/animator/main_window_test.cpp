@@ -9,6 +9,8 @@
 #include <QClipboard>
 #include <QMdiArea>
 #include <QMenu>
+#include <QScrollArea>
+#include <QScrollBar>
 
 using namespace kvatmake;
 using testing::ElementsAre;
@@ -151,6 +153,30 @@ TEST_F(MainWindow, PanelShowsAndEditsTheSelectedFrameOfTheActiveDocument)
     EXPECT_EQ(main.ActiveDocument(), &second);
     EXPECT_EQ(Edit1.text(), "0.1");
     EXPECT_FALSE(second.docchanged);
+}
+
+TEST_F(MainWindow, StripFollowsKeysAndWheelAndShowsTheNextFrame)
+{
+    Open(Numbered(40, 20));
+    auto& Pb = Control<QWidget>(main, "Pb");
+    QWidget* const viewport = Pb.parentWidget();
+    for (const auto& [key, id] : {std::pair(Qt::Key_End, 39), {Qt::Key_Right, 39}, {Qt::Key_Home, 0},
+                                  {Qt::Key_Left, 0}, {Qt::Key_Right, 1}}) {
+        QTest::keyClick(viewport->parentWidget(), key);
+        EXPECT_EQ(Amn().Selid, id);
+    }
+    QWheelEvent down({}, {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(viewport, &down);
+    EXPECT_LT(Pb.x(), 0);
+    main.ActiveDocument()->Select(30);
+    EXPECT_LE(Pb.x() + 32 * 76, viewport->width());
+}
+
+TEST_F(MainWindow, ATallAnimationGetsOnlyOneScrollBar)
+{
+    TForm2& document = Open(Numbered(1, 0, {400, 2000}));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(document.findChild<QScrollArea*>()->horizontalScrollBar()->maximum(), 0);
 }
 
 TEST_F(MainWindow, PicksTheKeyColorWithOneClick)
