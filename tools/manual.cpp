@@ -20,6 +20,7 @@ void MakeTutorials(const QString& program)
         {"给照片加上边框和日历", "Help/frame.htm"},
         {"一次缩小许多照片并加上水印", "Help/batch.htm"},
         {"把几张照片做成 GIF 动画", "Help/slideshow.htm"},
+        {"从视频截取 GIF 并加上字幕", "Help/videoclip.htm"},
     });
     QFile file(program + "tips.dat");
     if (!file.open(QIODevice::WriteOnly) || file.write(list) != list.size())
