@@ -72,11 +72,16 @@ void TFrameStrip::keyPressEvent(QKeyEvent* event)
         return event->ignore();
     const int id = document->Amn.Selid, last = document->Amn.FrameCnt() - 1;
     switch (event->key()) {
-    case Qt::Key_Left: return document->Select(std::max(id - 1, 0));
-    case Qt::Key_Right: return document->Select(std::min(id + 1, last));
-    case Qt::Key_Home: return document->Select(0);
-    case Qt::Key_End: return document->Select(last);
-    default: QScrollArea::keyPressEvent(event);
+    case Qt::Key_Left:
+        return document->Select(std::max(id - 1, 0));
+    case Qt::Key_Right:
+        return document->Select(std::min(id + 1, last));
+    case Qt::Key_Home:
+        return document->Select(0);
+    case Qt::Key_End:
+        return document->Select(last);
+    default:
+        QScrollArea::keyPressEvent(event);
     }
 }
 

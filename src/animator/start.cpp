@@ -19,7 +19,8 @@ static void AddStartPage(TForm1& main)
     auto* const page = new TStartPage(
         main.Area->viewport(),
         {Link("kvimage:open", "O1"), Link("kvimage:new", "N1"), Link("kvimage:scrshot", "ToolButton26"),
-         Link("kvimage:mulpic", "PicturesToAnimationClick"), Link("kvimage:video", "ToolButton30"), Link("kvimage:phone", "ToolButton27")});
+         Link("kvimage:mulpic", "PicturesToAnimationClick"), Link("kvimage:video", "ToolButton30"),
+         Link("kvimage:phone", "ToolButton27")});
     QObject::connect(page, &TStartPage::FileChosen, &main,
                      [&main](const QString& path) { LoadFileName(main, path); });
     QObject::connect(&main, &TForm1::DocumentsChanged, page,

@@ -160,8 +160,11 @@ TEST_F(MainWindow, StripFollowsKeysAndWheelAndShowsTheNextFrame)
     Open(Numbered(40, 20));
     auto& Pb = Control<QWidget>(main, "Pb");
     QWidget* const viewport = Pb.parentWidget();
-    for (const auto& [key, id] : {std::pair(Qt::Key_End, 39), {Qt::Key_Right, 39}, {Qt::Key_Home, 0},
-                                  {Qt::Key_Left, 0}, {Qt::Key_Right, 1}}) {
+    for (const auto& [key, id] : {std::pair(Qt::Key_End, 39),
+                                  {Qt::Key_Right, 39},
+                                  {Qt::Key_Home, 0},
+                                  {Qt::Key_Left, 0},
+                                  {Qt::Key_Right, 1}}) {
         QTest::keyClick(viewport->parentWidget(), key);
         EXPECT_EQ(Amn().Selid, id);
     }
