@@ -68,17 +68,54 @@ TPoint PlaceInView(const TqzImageVcl& img, const TSelRgn& sel)
             Round(sel.Ly * img.ZoomValue) - img.View.origin.y};
 }
 
+// The edge of a mask that is shrunk to `whole`: each pixel in which a selected one lies beside one that is not.
+// So a line or a gap shows however thin it gets.
+std::vector<TPoint> TraceShrunk(const TBitmap& mask, const TRect& whole, const TRect& part)
+{
+    std::vector<int> columns; // where each pixel of the part begins in the mask, and where the last one ends
+    for (int x = part.left; x <= part.right; ++x)
+        columns.push_back(int(int64_t(x) * mask.Width() / whole.Width()));
+    const int left = std::max(columns.front() - 1, 0), right = std::min(columns.back() + 1, mask.Width());
+    // Of the rows under one row of the view; `every` has their neighbours too, and 0 beside the mask.
+    std::vector<uint8_t> someRow(mask.Width()), everyRow(mask.Width() + 2);
+    uint8_t *const some = someRow.data(), *const every = everyRow.data() + 1;
+    std::vector<TPoint> points;
+    for (int y = part.top; y < part.bottom; ++y) {
+        const int top = int(int64_t(y) * mask.Height() / whole.Height());
+        const int bottom = int(int64_t(y + 1) * mask.Height() / whole.Height());
+        std::fill(some + left, some + right, 0);
+        std::fill(every + left, every + right, top > 0 && bottom < mask.Height() ? 255 : 0);
+        for (int i = std::max(top - 1, 0); i < std::min(bottom + 1, mask.Height()); ++i) {
+            const uint8_t* const row = mask.Row(i);
+            std::transform(row + left, row + right, every + left, every + left, std::bit_and());
+            if (i >= top && i < bottom)
+                std::transform(row + left, row + right, some + left, some + left, std::bit_or());
+        }
+        for (int x = 0; x < part.Width(); ++x) {
+            const int first = columns[x], last = columns[x + 1];
+            if (std::any_of(some + first, some + last, On) && !std::all_of(every + first - 1, every + last + 1, On))
+                points.push_back({part.left + x, y});
+        }
+    }
+    return points;
+}
+
 // Of a zoomed mask only the part on the screen is scaled and traced.
 std::vector<TPoint> OutlineOf(const TqzImageVcl& img, const TSelRgn& sel)
 {
     const TBitmap& mask = sel.nRgn;
     if (img.ZoomValue == 1)
         return TraceOutline(mask);
-    const TRect whole{0, 0, Round(mask.Width() * img.ZoomValue), Round(mask.Height() * img.ZoomValue)};
+    const auto zoomed = [&](int length) { return std::max(Round(length * img.ZoomValue), std::min(length, 1)); };
+    const TRect whole{0, 0, zoomed(mask.Width()), zoomed(mask.Height())};
     const TPoint place = PlaceInView(img, sel);
     const TRect visible = img.View.bitmap.Box().Moved(-place.x, -place.y);
     const TRect part =
         Intersection(whole, {visible.left - 2, visible.top - 2, visible.right + 2, visible.bottom + 2});
+    if (part.Empty())
+        return {};
+    if (img.ZoomValue < 1)
+        return TraceShrunk(mask, whole, part);
     TBitmap scaled = TBitmap::Raw(part.Width(), part.Height(), 8);
     StretchPlain(scaled, whole.Moved(-part.left, -part.top), mask, mask.Box());
     return Trace(scaled, {part.left, part.top}, whole.Width(), whole.Height());

@@ -297,6 +297,30 @@ TEST(Selection, AntsMarchAtEveryZoom)
     }
 }
 
+TEST(Selection, AThinLineOrGapShowsInASmallView)
+{
+    const auto img = NewImage(300, 200);
+    img->SelAll(0);
+    img->View.bitmap = TBitmap(200, 200);
+    img->ZoomValue = 0.37;
+    for (const int ground : {0, 255})
+        for (int place = 100; place < 106; ++place) {
+            TBitmap& mask = img->SelRgn.nRgn;
+            mask.Fill(ground);
+            std::fill_n(mask.Row(place), mask.Width(), 255 - ground);
+            for (int y = 0; y < mask.Height(); ++y)
+                mask.Row(y)[place] = 255 - ground;
+            img->RefRgnPts();
+            const auto shows = [&](int TPoint::*along, int TPoint::*across) {
+                return std::ranges::any_of(img->SelRgn.nPts, [&](TPoint point) {
+                    return point.*along == 10 && std::abs(point.*across - place * 0.37) < 2;
+                });
+            };
+            EXPECT_TRUE(shows(&TPoint::x, &TPoint::y) && shows(&TPoint::y, &TPoint::x)) << ground << place;
+            EXPECT_LT(img->SelRgn.nPts.size(), 4u * (111 + 74)); // lines, not areas
+        }
+}
+
 TEST(Selection, AZoomedOutlineIsTracedOnlyWhereItShows)
 {
     const auto img = NewImage(600, 400);
