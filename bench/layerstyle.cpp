@@ -1,6 +1,15 @@
 #include "copy.h"
+#include "window.h"
 
 #include "layerstyle/layer_style.h"
+#include "styledialog/style_dialog.h"
+#include "ui/message.h"
+
+#include <QDialog>
+#include <QElapsedTimer>
+#include <QSlider>
+
+using namespace kvimage;
 
 // A disc on a layer of 2000 x 2000 pixels, whose copy takes a sixth of the copy that is the unit here.
 static std::unique_ptr<TqzImageVcl> Disc()
@@ -29,3 +38,44 @@ static void StylesOf20Rebuilt(benchmark::State& state)
     });
 }
 BENCHMARK(StylesOf20Rebuilt)->Unit(benchmark::kMillisecond);
+
+// A drag of the size in the real dialog: twenty values arrive between two repaints, and cost as much as one.
+static void StyleSizeDragged(benchmark::State& state, TStylePage page, int size)
+{
+    StartApplication();
+    TWindow window(30);
+    window.img.CreatePicLayers(true, clWhite, 24, 2000, 2000);
+    window.img.Layers[0].mark8 = Disc()->Layers[0].mark8;
+    window.main.UpdateLayerList();
+    window.document.ZoomTo(40);
+    DialogAnswer = [&](QDialog& dialog) {
+        dialog.show();
+        auto* const track = dialog.findChild<QWidget*>(QString("Page%1").arg(page + 1))->findChild<QSlider*>("Size");
+        const auto drag = [&](int first, int last) {
+            const int before = window.repaints;
+            QElapsedTimer time;
+            time.start();
+            for (int value = first; value <= last; ++value)
+                track->setValue(value);
+            for (int pass = 0; pass < 3; ++pass) // the preview, then the repaint
+                QCoreApplication::processEvents();
+            if (window.repaints == before)
+                state.SkipWithError("the view was not repainted");
+            return double(time.nsecsElapsed());
+        };
+        double one = 0, twenty = 0;
+        for (auto _ : state) {
+            one += drag(size - 1, size - 1);
+            twenty += drag(size - 19, size);
+        }
+        state.counters["copies"] = twenty / 1e9 / double(state.iterations()) / CopySeconds();
+        state.counters["builds"] = twenty / one;
+        state.counters["most"] = 2;
+        return int(QDialog::Rejected);
+    };
+    EditLayerStyle(window.main, page);
+    DialogAnswer = nullptr;
+}
+BENCHMARK_CAPTURE(StyleSizeDragged, shadow_20, spShadow, 20)->Iterations(8)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(StyleSizeDragged, shadow_200, spShadow, 200)->Iterations(8)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(StyleSizeDragged, stroke_200, spStroke, 200)->Iterations(8)->Unit(benchmark::kMillisecond);

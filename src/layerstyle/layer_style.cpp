@@ -399,7 +399,7 @@ bool RefLayerStyle(TqzImageVcl& img, int index)
 bool HasEffects(const TLayerStyleSet& style)
 {
     return style.nProjection || style.nInnerProjection || style.nOutLight || style.nInnerLight ||
-           style.nInnerBevel || style.nOutBevel || style.nDrawFrame || style.nShadeFrameAdd ||
+           style.nInnerBevel || style.nOutBevel || style.nDrawFrame ||
            style.nShadeAdd || style.nDesignAdd || style.nColorAdd;
 }
 

@@ -1,6 +1,7 @@
 #include "texttools/text_dialog.h"
 
 #include "docwindow/document_window.h"
+#include "layerstyle/layer_style.h"
 #include "platform/fonts.h"
 #include "platform/settings.h"
 #include "shell/main_window.h"

@@ -1,6 +1,7 @@
 #include "texttools/text_draft.h"
 
 #include "docwindow/document_window.h"
+#include "layerstyle/layer_style.h"
 #include "layerstyle/style_file.h"
 #include "platform/files.h"
 #include "shell/commands.h"
@@ -11,13 +12,6 @@
 
 namespace kvimage
 {
-bool HasEffects(const TqzLayer& layer)
-{
-    return layer.nProjection || layer.nInnerProjection || layer.nInnerLight || layer.nInnerBevel ||
-           layer.nOutLight || layer.nOutBevel || layer.nDesignAdd || layer.nColorAdd || layer.nDrawFrame ||
-           layer.nShadeAdd;
-}
-
 TTextDraft::TTextDraft(TForm2& document)
     : Document(document), index(document.qzImg->CurrID), oldCurrent(index), before(Layer())
 {

@@ -19,8 +19,6 @@ struct TTextEffect
     QString Path = {};
 };
 
-bool HasEffects(const TqzLayer& layer);
-
 class TTextDraft
 {
 public:

@@ -1,3 +1,4 @@
+#include "layerstyle/layer_style.h"
 #include "shell/commands.h"
 #include "support/window_test.h"
 #include "texttools/text_dialog.h"
