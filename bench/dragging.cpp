@@ -2,6 +2,7 @@
 
 #include "window.h"
 
+#include "platform/clock.h"
 #include "raster/masks.h"
 #include "shell/option_bar.h"
 #include "ui/controls.h"
@@ -55,6 +56,20 @@ template <int code> QPoint Retouching(TWindow& window)
     window.document.SelectionChanged();
     window.main.SetToolCode(code);
     return window.Middle() + QPoint(100, 100);
+}
+
+// Nine nodes to and fro across the view, with a pen of 100 pixels.
+QPoint WideCurve(TWindow& window)
+{
+    window.main.SetToolCode(tcCurve);
+    window.main.OptionBar().Control<TSpinEdit>("opnEdit4")->SetValue(100);
+    for (int i = -4; i <= 4; ++i) {
+        FixedTickCount = TickCount() + 1000;
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+            window.Send(type, window.Middle() + QPoint(100 * i, i % 2 ? 300 : -300));
+    }
+    FixedTickCount = TickCount() + 1000;
+    return window.Middle() + QPoint(450, 0);
 }
 
 QPoint Layer(TWindow& window)
@@ -117,6 +132,7 @@ void Drag(benchmark::State& state, TStart start, double percent)
         const QPointF way(std::cos(angle) - std::sin(angle) - 1, std::cos(angle) + std::sin(angle) - 1);
         window.Send(QEvent::MouseMove, press + (way * Radius / std::sqrt(2)).toPoint());
     }
+    FixedTickCount.reset();
     if (window.repaints < Moves)
         state.SkipWithError("the drag is not shown");
     state.counters["repaints"] = benchmark::Counter(Moves, benchmark::Counter::kIsRate);
@@ -140,6 +156,8 @@ const struct
     {"Shape", Retouching<tcShapeSelection>, {20, 100}},
     {"Smart", Retouching<tcSmartSelection>, {20, 100}},
     {"Curve", Retouching<tcCurve>, {20, 100}},
+    {"WideCurve", WideCurve, {20}},
+    {"CurveSelection", Retouching<tcCurveSelection>, {20}},
     {"Clone", Retouching<tcClone>, {20, 100}},
     {"Lighten", Retouching<tcLighten>, {20, 100}},
     {"Shrink", Retouching<tcShrink>, {20, 100}},

@@ -50,7 +50,8 @@ static void StyleSizeDragged(benchmark::State& state, TStylePage page, int size)
     window.document.ZoomTo(40);
     DialogAnswer = [&](QDialog& dialog) {
         dialog.show();
-        auto* const track = dialog.findChild<QWidget*>(QString("Page%1").arg(page + 1))->findChild<QSlider*>("Size");
+        auto* const track =
+            dialog.findChild<QWidget*>(QString("Page%1").arg(page + 1))->findChild<QSlider*>("Size");
         const auto drag = [&](int first, int last) {
             const int before = window.repaints;
             QElapsedTimer time;

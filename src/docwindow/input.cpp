@@ -1,4 +1,3 @@
-#include "docwindow/nodes.h"
 #include "docwindow/state.h"
 #include "docwindow/transaction.h"
 #include "platform/settings.h"
@@ -273,7 +272,7 @@ void TForm2::FormMouseWheel(const QWheelEvent& event)
     const QPoint position = view.PixelAt(view.viewport()->mapFromGlobal(event.globalPosition()));
     const int turn = event.angleDelta().y() ? event.angleDelta().y() : event.angleDelta().x();
     const bool modified = event.modifiers() || event.buttons();
-    const bool zooms = (modified || Setting("Application", "UseMouseWheelZoom", 0)) && !Busy();
+    const bool zooms = (modified || Setting("Application", "UseMouseWheelZoom", 0)) && !state->Engaged();
     // Some drivers also tell pixels for the whole notches of a wheel.
     if (!zooms && !event.pixelDelta().isNull() && (turn == 0 || turn % Notch != 0)) {
         ScrollBy(view, -view.Scaled(event.pixelDelta().x()), -view.Scaled(event.pixelDelta().y()));

@@ -80,13 +80,13 @@ void TForm2::FormKeyDown(int key, Qt::KeyboardModifiers shift)
         state->space = true;
         return;
     }
-    if (Busy()) {
-        if (key == Qt::Key_Backspace || key == Qt::Key_Delete) {
-            state->tool->RemovePoint(*this);
-            state->view->Update();
-        }
+    if (Busy() && (key == Qt::Key_Backspace || key == Qt::Key_Delete)) {
+        state->tool->RemovePoint(*this);
+        state->view->Update();
         return;
     }
+    if (state->Engaged())
+        return;
     if (!(shift & (Qt::ControlModifier | Qt::AltModifier)))
         ChooseTool(Main, key, shift & Qt::ShiftModifier);
     if (std::exchange(state->candel, false) && key == Qt::Key_Delete)

@@ -226,6 +226,8 @@ public:
     {
         if (Busy())
             End(document, event);
+        else // its first click has closed the outline
+            oldtm = TickCount();
     }
 
     void RemovePoint(TForm2& document) override { DropLast(document); }
@@ -234,8 +236,8 @@ public:
     {
         if (!Busy())
             return;
-        UseInvertingPen(painter, Qt::DotLine);
-        painter.drawPolyline(InView(*document.qzImg, points) << InView(*document.qzImg, pointer));
+        const QPolygon line = InView(*document.qzImg, points) << InView(*document.qzImg, pointer);
+        DrawDotted(painter, [&] { painter.drawPolyline(line); });
     }
 
 private:

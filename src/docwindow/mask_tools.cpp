@@ -27,8 +27,10 @@ TBitmap LoadSelBitmap(const QString& file)
         picture.SetGreyPalette();
         return picture;
     }
+    picture.SetBits(24);
     TBitmap grey(picture.Width(), picture.Height(), 8);
-    TCanvas(grey).Draw(0, 0, picture);
+    for (int y = 0; y < grey.Height(); ++y)
+        std::transform(picture.Pixels(y), picture.Pixels(y) + grey.Width(), grey.Row(y), LumaOf);
     return grey;
 }
 

@@ -1,6 +1,7 @@
 #include "docwindow/document_window.h"
 #include "docwindow/measure.h"
 #include "docwindow/rubber_band.h"
+#include "docwindow/selecting.h"
 #include "platform/numbers.h"
 #include "platform/texts.h"
 #include "shell/main_window.h"
@@ -84,22 +85,19 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         dn = true;
-        press = {event.X, event.Y};
-        from = to = Real(document, press);
+        from = to = RealPoint(document, event);
     }
 
     void Move(TForm2& document, const TToolEvent& event) override
     {
         document.View().viewport()->setCursor(Qt::CrossCursor);
-        if (!dn || press == TPoint{event.X, event.Y})
+        if (!dn)
             return;
-        const TPoint pointer{event.X, event.Y};
-        const TPoint end =
-            Real(document, event.Shift & Qt::ShiftModifier ? Straightened(press, pointer) : pointer);
+        const TPoint pointer = RealPoint(document, event);
+        const TPoint end = event.Shift & Qt::ShiftModifier ? Straightened(from, pointer) : pointer;
         if (end == from)
             return;
         to = end;
-        shown = true;
         if (auto* label = document.Main.findChild<QLabel*>("RulerLabel"))
             label->setText(MeasureText(from, to, document.qzImg->PicDPI));
     }
@@ -115,7 +113,7 @@ public:
 
     void Paint(TForm2& document, QPainter& painter) override
     {
-        if (!shown || from == to)
+        if (from == to)
             return;
         const TqzImageVcl& img = *document.qzImg;
         const QPoint ends[] = {InView(img, from), InView(img, to)};
@@ -128,13 +126,7 @@ public:
     }
 
 private:
-    static TPoint Real(const TForm2& document, TPoint point)
-    {
-        return {document.qzImg->GetRealX(point.x), document.qzImg->GetRealY(point.y)};
-    }
-
-    bool dn = false, shown = false;
-    TPoint press;    // view coordinates
+    bool dn = false;
     TPoint from, to; // picture coordinates
 };
 

@@ -37,6 +37,10 @@ inline QPen ThinPen(const QColor& color, int style)
         pen.setDashPattern({18, 6});
     if (style == psDot)
         pen.setDashPattern({3, 3});
+    if (style == psDashDot)
+        pen.setDashPattern({9, 6, 3, 6});
+    if (style == psDashDotDot)
+        pen.setDashPattern({9, 3, 3, 3, 3, 3});
     return pen;
 }
 
@@ -52,9 +56,9 @@ inline void DrawShape(QPainter& painter, TSelKind kind, const QRectF& box, const
 }
 
 // Lines that invert what lies below them.
-inline void UseInvertingPen(QPainter& painter, Qt::PenStyle style = Qt::SolidLine)
+inline void UseInvertingPen(QPainter& painter)
 {
-    painter.setPen(QPen(Qt::white, 1, style, Qt::FlatCap));
+    painter.setPen(ThinPen(Qt::white, psSolid));
     painter.setBrush(Qt::NoBrush);
     painter.setCompositionMode(QPainter::CompositionMode_Difference);
 }

@@ -2,6 +2,7 @@
 // What the source files of the document window share.
 
 #include "docwindow/document_window.h"
+#include "docwindow/nodes.h"
 #include "docwindow/transform.h"
 #include "ui/picture_view.h"
 #include "ui/ruler.h"
@@ -36,6 +37,9 @@ struct TForm2::TState
     int wheel = 0;       // eighths of a degree that have not made a notch yet
     bool nudged = false; // arrow keys moved a layer
     bool candel = true;  // Delete is not being held
+
+    // Between the clicks of a curve, keys still choose tools and the wheel still zooms.
+    bool Engaged() const { return tool && tool->Busy() && (pressed || !dynamic_cast<TNodeTool*>(tool)); }
 
     // Guides
     int guide = -1;         // the one that is dragged

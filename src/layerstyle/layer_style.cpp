@@ -399,8 +399,8 @@ bool RefLayerStyle(TqzImageVcl& img, int index)
 bool HasEffects(const TLayerStyleSet& style)
 {
     return style.nProjection || style.nInnerProjection || style.nOutLight || style.nInnerLight ||
-           style.nInnerBevel || style.nOutBevel || style.nDrawFrame ||
-           style.nShadeAdd || style.nDesignAdd || style.nColorAdd;
+           style.nInnerBevel || style.nOutBevel || style.nDrawFrame || style.nShadeAdd || style.nDesignAdd ||
+           style.nColorAdd;
 }
 
 bool CanRebuildStyle(const TqzLayer& layer)

@@ -68,8 +68,8 @@ TPoint PlaceInView(const TqzImageVcl& img, const TSelRgn& sel)
             Round(sel.Ly * img.ZoomValue) - img.View.origin.y};
 }
 
-// The edge of a mask that is shrunk to `whole`: each pixel in which a selected one lies beside one that is not.
-// So a line or a gap shows however thin it gets.
+// The edge of a mask that is shrunk to `whole`: each pixel in which a selected one lies beside one that is
+// not. So a line or a gap shows however thin it gets.
 std::vector<TPoint> TraceShrunk(const TBitmap& mask, const TRect& whole, const TRect& part)
 {
     std::vector<int> columns; // where each pixel of the part begins in the mask, and where the last one ends
@@ -93,7 +93,8 @@ std::vector<TPoint> TraceShrunk(const TBitmap& mask, const TRect& whole, const T
         }
         for (int x = 0; x < part.Width(); ++x) {
             const int first = columns[x], last = columns[x + 1];
-            if (std::any_of(some + first, some + last, On) && !std::all_of(every + first - 1, every + last + 1, On))
+            if (std::any_of(some + first, some + last, On) &&
+                !std::all_of(every + first - 1, every + last + 1, On))
                 points.push_back({part.left + x, y});
         }
     }
@@ -106,7 +107,9 @@ std::vector<TPoint> OutlineOf(const TqzImageVcl& img, const TSelRgn& sel)
     const TBitmap& mask = sel.nRgn;
     if (img.ZoomValue == 1)
         return TraceOutline(mask);
-    const auto zoomed = [&](int length) { return std::max(Round(length * img.ZoomValue), std::min(length, 1)); };
+    const auto zoomed = [&](int length) {
+        return std::max(Round(length * img.ZoomValue), std::min(length, 1));
+    };
     const TRect whole{0, 0, zoomed(mask.Width()), zoomed(mask.Height())};
     const TPoint place = PlaceInView(img, sel);
     const TRect visible = img.View.bitmap.Box().Moved(-place.x, -place.y);

@@ -10,6 +10,7 @@
 #include "raster/spline.h"
 #include "shell/main_window.h"
 #include "shell/option_bar.h"
+#include "ui/color_swatch.h"
 #include "ui/picture_view.h"
 
 #include <set>
@@ -26,14 +27,31 @@ std::size_t Distinct(const std::vector<TPoint>& nodes)
     return places.size();
 }
 
+// Makes the painter draw as a canvas does with this pen.
+void UsePen(QPainter& painter, const TPen& pen)
+{
+    using P = QPainter;
+    constexpr P::CompositionMode Modes[] = {
+        P::RasterOp_ClearDestination,       P::RasterOp_SetDestination,
+        P::CompositionMode_Destination,     P::RasterOp_NotDestination,
+        P::CompositionMode_SourceOver,      P::RasterOp_NotSource,
+        P::RasterOp_SourceOrNotDestination, P::RasterOp_SourceAndNotDestination,
+        P::RasterOp_NotSourceOrDestination, P::RasterOp_NotSourceAndDestination,
+        P::RasterOp_SourceOrDestination,    P::RasterOp_NotSourceAndNotDestination,
+        P::RasterOp_SourceAndDestination,   P::RasterOp_NotSourceOrNotDestination,
+        P::RasterOp_SourceXorDestination,   P::RasterOp_NotSourceXorDestination};
+    const QColor color = QColorOf(pen.Color);
+    painter.setCompositionMode(Modes[pen.Mode]);
+    painter.setPen(pen.Width > 1 ? QPen(color, pen.Width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin)
+                                 : ThinPen(color, pen.Style));
+}
+
 template <class TBase> class TCurveTool : public TBase, public TNodeTool
 {
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         constexpr int QuickOnNode = 300, Quick = 200; // milliseconds
-        if (std::exchange(doubleclick, false))
-            return;
         const int node = NodeAt(document, event.Exact);
         const int64_t since = TickCount() - CVETM;
         grabbed = -1;
@@ -61,7 +79,6 @@ public:
     void Move(TForm2& document, const TToolEvent& event) override
     {
         const TqzImageVcl& img = *document.qzImg;
-        doubleclick = false;
         pointer.reset();
         Hover(document, event);
         if (dn)
@@ -78,8 +95,8 @@ public:
 
     void DoubleClick(TForm2& document, const TToolEvent& event) override
     {
-        doubleclick = true; // its second press begins nothing
         End(document, event, NodeAt(document, event.Exact) == grabbed ? grabbed : -1);
+        CVETM = TickCount(); // its second press begins nothing
     }
 
     bool RightClick(TForm2& document, TPoint point) override
@@ -97,7 +114,13 @@ public:
         const TToolOptions options = OptionsNow(document);
         End(document, {0, 0, {}, {}, Qt::NoButton, options}, -1);
     }
-    void RemovePoint(TForm2& document) override { Remove(document, int(CvePts.size()) - 1); }
+    // A first node that would be left alone goes with the second.
+    void RemovePoint(TForm2& document) override
+    {
+        if (CvePts.size() == 2)
+            CvePts.pop_back();
+        Remove(document, int(CvePts.size()) - 1);
+    }
 
     void Paint(TForm2& document, QPainter& painter) override
     {
@@ -112,7 +135,9 @@ public:
         QPolygon line;
         for (const TPoint point : SplineToPoints(shown))
             line.append({point.x, point.y});
-        DrawDotted(painter, [&] { painter.drawPolyline(line); });
+        painter.save();
+        Preview(document, painter, line);
+        painter.restore();
         const int half = document.View().Scaled(2);
         for (std::size_t i = 0; i < CvePts.size(); ++i) {
             painter.setPen(i == 0 ? Qt::white : Qt::black);
@@ -126,6 +151,7 @@ protected:
     virtual void Hover(TForm2& document, const TToolEvent& event) = 0;
     virtual bool Follows(const TToolOptions& options) const = 0;
     virtual TToolOptions OptionsNow(TForm2& document) const = 0;
+    virtual void Preview(TForm2& document, QPainter& painter, const QPolygon& line) const = 0;
     // There may be too few nodes.
     virtual void Complete(TForm2& document, const TToolEvent& event, std::vector<TPoint> nodes) = 0;
 
@@ -176,7 +202,7 @@ private:
     int64_t CVETM = 0;             // of the last click that set or took a node
     int grabbed = -1;              // the node of the last press
     QPoint grab;                   // from the pointer to it
-    bool dn = false, doubleclick = false;
+    bool dn = false;
 };
 
 class TCurvePen : public TCurveTool<TTool>
@@ -188,6 +214,11 @@ class TCurvePen : public TCurveTool<TTool>
     }
     bool Follows(const TToolOptions& options) const override { return options.CurveFollows; }
     TToolOptions OptionsNow(TForm2& document) const override { return document.Main.ToolOptions(); }
+    void Preview(TForm2& document, QPainter& painter, const QPolygon& line) const override
+    {
+        UsePen(painter, PenOf(OptionsNow(document)));
+        painter.drawPolyline(line);
+    }
     void Complete(TForm2& document, const TToolEvent& event, std::vector<TPoint> nodes) override
     {
         if (Distinct(nodes) >= 2 && CanPaint(document)) // another layer may be the current one by now
@@ -209,6 +240,10 @@ class TCurveSelection : public TCurveTool<TSelectTool>
     TToolOptions OptionsNow(TForm2& document) const override
     {
         return document.Main.OptionBar().Options(tcCurveSelection);
+    }
+    void Preview(TForm2&, QPainter& painter, const QPolygon& line) const override
+    {
+        DrawDotted(painter, [&] { painter.drawPolyline(line); });
     }
     void Complete(TForm2& document, const TToolEvent& event, std::vector<TPoint> nodes) override
     {

@@ -1,13 +1,16 @@
+#include "codecs/rex.h"
 #include "model/selection.h"
 #include "platform/clock.h"
 #include "raster/blur.h"
 #include "raster/masks.h"
 #include "shell/mask_thumbnail.h"
 #include "shell/option_bar.h"
+#include "shell/toolbox.h"
 #include "support/golden.h"
 #include "support/window_test.h"
 #include "ui/controls.h"
 
+#include <QLineEdit>
 #include <QTemporaryDir>
 
 #include <cmath>
@@ -206,6 +209,101 @@ TEST_F(Retouch, AShapeMirrorsWithTheDragAndARowIsTakenFromIt)
     EXPECT_EQ(Selected(90, 31), 255);
     document->UnDoHistory();
     EXPECT_EQ(Selected(90, 30), 255);
+}
+
+TEST_F(Retouch, ShapesOutlinesRowsAndCurvesJoinInEveryModeAtAnyZoom)
+{
+    const auto view = [&](int x, int y) { return TPoint{img->GetZoomX(x), img->GetZoomY(y)}; };
+    const auto corners = [&] {
+        for (const TPoint at : {view(80, 20), view(160, 20), view(160, 80), view(80, 80)})
+            Click(at.x, at.y);
+        document->qzImgDblClick();
+    };
+    main.OptionBar().ShapeFile = Saved(TBitmap(8, 8));
+    const struct
+    {
+        int tool;
+        std::array<const char*, 5> modes;
+        std::function<void()> draw; // covers (90, 50) and (140, 50), but not (30, 70)
+    } tools[] = {
+        {tcShapeSelection,
+         {"opnRB18", "opnRB19", "opnRB20", "opnRB21", "opnRB22"},
+         [&] { Drag(view(80, 20), view(160, 80)); }},
+        {tcSmartSelection, {"opnRb23", "opnRb24", "opnRb25", "opnRb26", "opnRb27"}, corners},
+        {tcRowSelection,
+         {"opnRb23", "opnRb24", "opnRb25", "opnRb26", "opnRb27"},
+         [&] { Click(view(90, 50).x, view(90, 50).y); }},
+        {tcCurveSelection, {"opnRb1", "opnRb2", "opnRb3", "opnRb16", "opnRb17"}, corners},
+    };
+    const auto probes = [&] { return std::array{Selected(30, 70), Selected(90, 50), Selected(140, 50)}; };
+    const std::array<int, 3> old{255, 255, 0},
+        expected[] = {{0, 255, 255}, {255, 255, 255}, {255, 0, 0}, {0, 255, 0}, {0, 0, 255}};
+    Select({20, 30, 110, 75}, 255);
+    for (const int percent : {50, 200})
+        for (const auto& [tool, modes, draw] : tools)
+            for (int mode = smNew; mode <= smSubtractOld; ++mode) {
+                SCOPED_TRACE(testing::Message() << percent << " %, tool " << tool << ", mode " << mode);
+                document->ZoomTo(percent);
+                main.SetToolCode(tool);
+                main.OptionBar().Control<QAbstractButton>(modes[mode])->setChecked(true);
+                draw();
+                EXPECT_EQ(probes(), expected[mode]);
+                ASSERT_EQ(Steps(), 1);
+                document->UnDoHistory();
+                ASSERT_EQ(probes(), old);
+            }
+}
+
+TEST_F(Retouch, AShapeTakesItsLuminanceAndTheSizePanelsBox)
+{
+    TBitmap green(20, 10);
+    green.FillColor(ColorOf(0, 255, 0));
+    TOptionBar& options = main.OptionBar();
+    QFile rex(options.ShapeFile = folder.filePath("shape.rex"));
+    ASSERT_TRUE(rex.open(QIODevice::WriteOnly) && rex.write(WriteRex(green, green)) && rex.flush());
+    main.SetToolCode(tcShapeSelection);
+    Drag({100, 50}, {140, 52}, Qt::ShiftModifier | Qt::AltModifier);
+    EXPECT_NEAR(Selected(100, 50), 149, 2);
+    EXPECT_EQ(SelectedBox(img->SelRgn.nRgn), (TRect{60, 30, 140, 70}));
+
+    options.Control<QAbstractButton>("OpnRrB2")->setChecked(true);
+    options.Control<QLineEdit>("Edit1")->setText("3");
+    options.Control<QLineEdit>("Edit2")->setText("1");
+    Drag({100, 50}, {40, 90});
+    EXPECT_EQ(SelectedBox(img->SelRgn.nRgn), (TRect{40, 50, 100, 70}));
+
+    options.Control<QAbstractButton>("OpnRrb3")->setChecked(true);
+    for (const char* side : {"Edit3", "Edit4"})
+        options.Control<QLineEdit>(side)->setText("9000000");
+    ExpectMessage("内存不足");
+    Click(20, 20);
+    EXPECT_TRUE(img->SelRgn.nSeled);
+    EXPECT_EQ(SelectedBox(img->SelRgn.nRgn), (TRect{40, 50, 100, 70}));
+    EXPECT_EQ(Steps(), 2);
+}
+
+TEST_F(Retouch, AnOpenCurveShowsItsPenAndYieldsToKeys)
+{
+    main.SetToolCode(tcCurve);
+    main.OptionBar().Control<TSpinEdit>("opnEdit4")->SetValue(15);
+    main.Tools().SetForeColor(ColorOf(255, 0, 0));
+    Click(30, 50);
+    Click(150, 50);
+    EXPECT_EQ(document->View().viewport()->grab().toImage().pixelColor(At(90, 55)), Qt::red);
+    document->FormKeyDown(Qt::Key_Backspace, {});
+    EXPECT_FALSE(document->Busy());
+
+    Layer().UseMark = true;
+    Layer().Mark = TBitmap(200, 100);
+    main.MaskThumbnail().ShowFor(document);
+    Click(30, 50);
+    Click(150, 50);
+    document->FormKeyDown(Qt::Key_V, {});
+    EXPECT_EQ(main.ToolCode(), tcMove);
+    EXPECT_EQ(Layer().Mark.Color(80, 50), ColorOf(255, 0, 0));
+    EXPECT_EQ(Color(90, 55), clWhite);
+    document->UnDoHistory();
+    EXPECT_EQ(Layer().Mark.Color(80, 50), clWhite);
 }
 
 TEST_F(Retouch, TheSmartLassoFollowsADiscAndClosesByItself)
