@@ -104,6 +104,8 @@ int Variable(const char* name, int otherwise)
 QString NameOf(const QObject& object)
 {
     const QString name = object.objectName();
+    if (object.inherits("TPictureView"))
+        return "View";
     return name.isEmpty() || name.startsWith("qt_")
                ? (object.parent() ? NameOf(*object.parent()) + '/' : "") + object.metaObject()->className()
                : name;
@@ -521,6 +523,11 @@ int TMonkey::Answer(QDialog& dialog)
     }
     const QString name =
         dialog.objectName().isEmpty() ? dialog.windowTitle().remove(' ') : dialog.objectName();
+    if (dialog.testAttribute(Qt::WA_DeleteOnClose)) { // not before its result is read
+        dialog.setAttribute(Qt::WA_DeleteOnClose, false);
+        const auto drop = qScopeGuard([&] { dialog.deleteLater(); });
+        return Answer(dialog);
+    }
     const QPointer before = QApplication::activeWindow();
     Do("dialog " + name, [&] {
         dialog.setResult(QDialog::Rejected);
