@@ -27,6 +27,22 @@ QLinearGradient Falling(double height, QRgb top, QRgb bottom)
     return gradient;
 }
 
+// Three ridges that fill the box from below, each less clear than the one behind it by `step` of 255.
+void Hills(QPainter& p, const QRectF& box, QRgb land, int step, int shape)
+{
+    for (int ridge = 0; ridge < 3; ++ridge) {
+        QPainterPath hills(box.bottomLeft());
+        for (int i = 0; i <= 240; ++i) {
+            const double depth = 0.26 * ridge + 0.46 * Noise(i / 72.0 + 7 * ridge, 3.3 * shape + 0.4);
+            hills.lineTo(box.left() + box.width() * i / 240, box.top() + box.height() * depth);
+        }
+        hills.lineTo(box.bottomRight());
+        QColor color(land);
+        color.setAlpha(step * (ridge + 1) + step / 4);
+        p.fillPath(hills, color);
+    }
+}
+
 // Stands for the user's photo in the preview: hills under a sun, in a mood for each slot.
 void Landscape(QPainter& p, QSize size, int mood)
 {
@@ -36,16 +52,7 @@ void Landscape(QPainter& p, QSize size, int mood)
     const double w = size.width(), h = size.height();
     p.fillRect(QRect({}, size), Falling(h * 0.7, sky, haze));
     p.fillPath(Circle(w * 0.7, h * 0.3, std::min(w, h) * 0.1), QColor(0xFFF9E0));
-    for (int ridge = 0; ridge < 3; ++ridge) {
-        QPainterPath hills({0, h});
-        for (int i = 0; i <= 60; ++i)
-            hills.lineTo(w * i / 60,
-                         h * (0.35 + 0.17 * ridge + 0.3 * Noise(i / 18.0 + 7 * ridge, 3.3 * mood + 0.4)));
-        hills.lineTo(w, h);
-        QColor color(land);
-        color.setAlpha(90 + 70 * ridge);
-        p.fillPath(hills, color);
-    }
+    Hills(p, {0, h * 0.35, w, h * 0.65}, land, 70, mood);
 }
 
 TRiLiRcd CalendarLook(int size, int across, int down, QRgb ink, QRgb quiet, QRgb weekend, QRgb term)
@@ -96,7 +103,7 @@ public:
     // A border and a shadow for the last layer.
     void Mount(int border, QRgb color)
     {
-        Require(SetLayerDrawFrame(*img, img->CurrID, bmNormal, 100, 0, border, Stored(color), {}));
+        Require(SetLayerDrawFrame(*img, img->CurrID, bmNormal, 100, 1, border, Stored(color), {}));
         Require(
             SetLayerProjection1(*img, img->CurrID, bmMultiply, 35, 0, 8, border, border + 20, clBlack, {}));
     }
@@ -171,7 +178,7 @@ void FreshMonth(TDesign& design)
 {
     design.Ground({1200, 1600}, 0xFFFFFF, 0xE9F4EE, [](QPainter& p) {
         p.fillPath(Box(540, 762, 120, 6, 3), QColor(0x3E9C7C));
-        p.fillRect(0, 1580, 1200, 20, QColor(0x3E9C7C));
+        Hills(p, {0, 1370, 1200, 230}, 0x3E9C7C, 13, 2);
     });
     design.Photo({60, 60, 1080, 670});
     design.Calendar({600, 790}, CalendarLook(34, 76, 16, 0x27403A, 0x71857F, 0xD9534F, 0x2E8B6B));
@@ -181,6 +188,7 @@ void NightMonth(TDesign& design)
 {
     design.Ground({1600, 1000}, 0x111A33, 0x2A3560, [](QPainter& p) {
         Scatter(p, Sparkle(), 160, 24, {0xF2D58B, 0x7786BD}, {730, 90, 830, 850});
+        Hills(p, {0, 740, 1600, 260}, 0x0A1024, 50, 1);
     });
     design.Photo({80, 100, 620, 800}, Box(0, 0, 100, 100, 4));
     design.Calendar({1145, 125}, CalendarLook(32, 42, 24, 0xFFFFFF, 0xA9B4D6, 0xFFC66B, 0x7FE0C3));
@@ -198,7 +206,7 @@ void WholeYear(TDesign& design)
     design.Text({900, 775}, "岁岁平安 · 日日欢喜", "楷体", 54, 0xB23A2E);
     for (int i = 0; i < 12; ++i)
         design.Calendar({card(i).center().x(), card(i).y() + 16},
-                        CalendarLook(20, 6, 6, 0x40332A, 0x8A7A6A, 0xC4382B, 0x2F8560), i + 1);
+                        CalendarLook(20, 7, 9, 0x40332A, 0x8A7A6A, 0xC4382B, 0x2F8560), i + 1);
 }
 
 void NewYearCard(TDesign& design)

@@ -3,6 +3,7 @@
 #include "batch/batch_dialog.h"
 #include "model/decoration.h"
 #include "ui/file_dialog.h"
+#include "ui/file_preview.h"
 #include "ui/thumbnail_list.h"
 
 namespace kvimage

@@ -1,7 +1,6 @@
 #include "batch/batch.h"
 
 #include "codecs/bmp.h"
-#include "formats/layered_files.h"
 #include "platform/files.h"
 #include "ui/file_preview.h"
 #include "ui/file_types.h"
@@ -27,22 +26,6 @@ QStringList RunBatch(const QStringList& files, const TBatch& batch,
             failed << row.Source;
     }
     return failed;
-}
-
-std::optional<TBitmap> LoadSource(const QString& path)
-{
-    if (IsLayered(path)) {
-        const auto img = std::make_unique<TqzImageVcl>();
-        img->UseMachineThreads();
-        TBitmap flat;
-        const bool read = (ExtensionOf(path) == "qzl" ? LoadqzlFile : LoadkvlFile)(*img, path) &&
-                          img->OutBitmap(flat, false);
-        return read ? std::optional(std::move(flat)) : std::nullopt;
-    }
-    auto file = ReadPicture(path);
-    if (!file || file->Bitmap.Empty() || (ExtensionOf(path) == "bmp" && file->Format != "bmp"))
-        return {};
-    return AsSeen(std::move(*file));
 }
 
 bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& options, const QString& otherwise)

@@ -27,8 +27,6 @@ QStringList RunBatch(const QStringList& files, const TBatch& batch,
                      const std::function<bool(const QString& output)>& replace,
                      const std::function<void(int done)>& progress);
 
-// Any file that the editor opens, upright and flattened. Only a picture of 32 bits has alpha.
-std::optional<TBitmap> LoadSource(const QString& path);
 // In the format that the extension names, else in that of `otherwise`.
 bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& options,
                  const QString& otherwise = "jpg");

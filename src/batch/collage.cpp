@@ -7,6 +7,7 @@
 #include "raster/masks.h"
 #include "raster/resample.h"
 #include "text3d/text_layers.h"
+#include "ui/file_preview.h"
 
 #include <QFileInfo>
 

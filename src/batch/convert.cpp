@@ -1,5 +1,6 @@
 #include "batch/batch_dialog.h"
 #include "platform/files.h"
+#include "ui/file_preview.h"
 
 #include <QFileDialog>
 

@@ -154,16 +154,8 @@ void D5Click(TForm1& main)
 {
     main.BeforeCommand();
     TForm70 wizard(main);
-    if (ShowDialog(wizard) != QDialog::Accepted)
-        return;
-    TForm2* const document = MakeDocument(main, [&](TForm2& made) {
-        const TWorking working(main, "正在创建图像...");
-        made.setWindowTitle(UnnamedCaption(made));
-        return wizard.Create(*made.qzImg);
-    });
-    if (document)
-        document->docchanged = true;
-    else
+    if (ShowDialog(wizard) == QDialog::Accepted &&
+        !MakeDesign(main, [&](TqzImageVcl& img) { return wizard.Create(img); }))
         ShowMessage(&main, "创建图像失败！", QMessageBox::Critical);
 }
 

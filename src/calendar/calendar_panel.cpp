@@ -7,6 +7,7 @@
 #include "ui/slider_row.h"
 #include "ui/thumbnail_list.h"
 
+#include <QCalendarWidget>
 #include <QDateEdit>
 
 namespace kvimage
@@ -42,14 +43,27 @@ public:
             name->setText(Feasts[row].Name);
         };
         connect(list, &QListWidget::currentRowChanged, this, showRow);
-        connect(add, &QPushButton::clicked, this, [this] { Put(list->count()); });
+        connect(add, &QPushButton::clicked, this, [this] {
+            if (Put(list->count()))
+                StartNext();
+        });
         connect(change, &QPushButton::clicked, this, [this] { Put(list->currentRow()); });
         connect(remove, &QPushButton::clicked, this, [this] {
             Feasts.erase(Feasts.begin() + list->currentRow());
             Fill();
+            StartNext();
         });
         Fill();
         showRow(-1);
+        kind->setFocus();
+    }
+
+    // What was typed and not yet put into the list is not lost.
+    void accept() override
+    {
+        if (name->text().trimmed().isEmpty() ||
+            Put(list->currentRow() < 0 ? list->count() : list->currentRow()))
+            TDialog::accept();
     }
 
     std::vector<TFeast> Feasts;
@@ -64,19 +78,26 @@ private:
                 QString("%1  %2月%3日  ").arg(kind->itemText(feast.Lunar)).arg(feast.Month).arg(feast.Day) +
                 feast.Name);
     }
+    void StartNext()
+    {
+        name->setText({});
+        name->setFocus();
+        list->setCurrentRow(-1);
+    }
     // Replaces a row, or adds one behind the last.
-    void Put(size_t row)
+    bool Put(size_t row)
     {
         const TFeast feast{kind->currentIndex() == 1, month->Value(), day->Value(), name->text().trimmed()};
         const bool exists = feast.Lunar ? feast.Day <= 30 : QDate::isValid(2000, feast.Month, feast.Day);
         if (feast.Name.isEmpty() || !exists) {
             ShowMessage(this, exists ? "请输入节日名称。" : "请输入正确的日期。", QMessageBox::Warning);
-            return;
+            return false;
         }
         Feasts.resize(std::max(Feasts.size(), row + 1));
         Feasts[row] = feast;
         Fill();
         list->setCurrentRow(int(row));
+        return true;
     }
 
     QListWidget* const list = Named(new QListWidget(this), "ListView1");
@@ -93,6 +114,7 @@ QWidget* DateField(QWidget* parent, const std::function<void(QDate)>& changed)
     field->setDateRange({FirstCalendarYear, 1, 1}, {LastCalendarYear, 12, 31});
     field->setDisplayFormat("yyyy-MM-dd");
     field->setCalendarPopup(true);
+    field->calendarWidget()->setFirstDayOfWeek(Qt::Monday);
     QObject::connect(field, &QDateEdit::dateChanged, parent, changed);
     return field;
 }

@@ -1,7 +1,6 @@
 // New documents from templates.
 
 #include "calendar/calendar_panel.h"
-#include "docwindow/document_window.h"
 #include "filecmd/documents.h"
 #include "formats/layered_files.h"
 #include "formats/templet.h"
@@ -84,7 +83,7 @@ public:
         if (path.isEmpty())
             return;
         for (int i = 0; i < TempletSlots; ++i)
-            if (head.Buttons[i].Needed && input.Pictures[i].isEmpty()) {
+            if (head.Buttons[i].Needed && input.Pictures[i].Empty()) {
                 ShowMessage(this, "请先设置图像。");
                 buttons[i]->setFocus();
                 return;
@@ -107,9 +106,8 @@ private:
             samples[i]->setFrameShape(QFrame::StyledPanel);
             column->addWidget(buttons[i]);
             column->addWidget(samples[i]);
-            connect(buttons[i], &QPushButton::clicked, this, [this, i] {
-                SetPicture(i, ChooseFile(this, "打开图像文件", OpenTypes(), input.Pictures[i]));
-            });
+            connect(buttons[i], &QPushButton::clicked, this,
+                    [this, i] { SetPicture(i, ChooseFile(this, "打开图像文件", OpenTypes(), lastFile)); });
         }
         QLabel* const update = Text(this, "Label2", "<a href=\"update\">在线升级软件</a>");
         connect(update, &QLabel::linkActivated, this, [this] { main.RunItem("N235"); });
@@ -158,44 +156,48 @@ private:
     {
         if (file.isEmpty())
             return;
-        input.Pictures[slot] = file;
-        samples[slot]->setToolTip(file);
-        if (const auto preview = PreviewOf(file, {SampleSize.width() - 4, SampleSize.height() - 4}))
-            samples[slot]->setPixmap(QPixmap::fromImage(ImageOf(preview->Picture)));
+        const bool read = Attempt([&] {
+            const TBusyCursor busy;
+            auto picture = LoadSource(file);
+            if (!picture)
+                return false;
+            const TBitmap sample = FittedOnWhite(*picture, {SampleSize.width() - 4, SampleSize.height() - 4});
+            samples[slot]->setPixmap(QPixmap::fromImage(ImageOf(sample)));
+            samples[slot]->setToolTip(file);
+            input.Pictures[slot] = std::move(*picture);
+            return true;
+        });
+        if (read)
+            lastFile = file;
         else
-            samples[slot]->setText("无法预览");
+            ShowMessage(this, "打开文件 " + file + " 出错！", QMessageBox::Critical);
     }
 
     // Answers the message when it fails.
     std::optional<QString> Create(const QString& path)
     {
-        const TWorking working(main, "正在创建图像...");
-        TTempletInput chosen = input;
-        if (!head.DateControl)
-            chosen.Date = QDate::currentDate();
+        input.Date = head.DateControl ? chosenDate : QDate::currentDate();
         std::optional<QString> failure;
-        TForm2* const document = MakeDocument(main, [&](TForm2& made) {
-            made.setWindowTitle(UnnamedCaption(made));
+        const bool made = MakeDesign(main, [&](TqzImageVcl& img) {
             if (IsLayered(path))
-                return LoadkvlFile(*made.qzImg, path);
-            failure = BuildTemplet(*made.qzImg, path, chosen, TAlmanac());
+                return LoadkvlFile(img, path);
+            failure = BuildTemplet(img, path, input, TAlmanac());
             return !failure;
         });
-        if (!document)
-            return failure.value_or("模板文件已损坏！");
-        document->docchanged = true;
-        return {};
+        return made ? failure : failure.value_or("模板文件已损坏！");
     }
 
     TForm1& main;
-    TTempletInput input{{}, QDate::currentDate()};
+    TTempletInput input;
+    QString lastFile; // the next picture is likely to lie beside it
+    QDate chosenDate = QDate::currentDate();
     TTempletHead head;
     QTreeWidget* const tree = Named(new QTreeWidget(this), "TreeView1");
     TThumbnailList* const list = new TThumbnailList(this, "ListView1", TempletPreviewSide);
     std::array<QPushButton*, TempletSlots> buttons{};
     std::array<QLabel*, TempletSlots> samples{};
     QLabel* const dateCaption = Text(this, "Label1", "日历日期:");
-    QWidget* const date = DateField(this, [this](QDate day) { input.Date = day; });
+    QWidget* const date = DateField(this, [this](QDate day) { chosenDate = day; });
 };
 
 void Browse(TForm1& main, const QString& picture)

@@ -67,8 +67,6 @@ public:
     TForm109(QWidget* parent, const TForm2& document) : TDialog(parent, "输出模板"), img(*document.qzImg)
     {
         setObjectName("TForm109");
-        Ok->setObjectName("BitBtn1");
-        Cancel->setObjectName("BitBtn2");
         QPushButton* const help = Button(this, "BitBtn3", "帮助(&H)");
         Buttons->insertWidget(0, help);
         connect(help, &QPushButton::clicked, this, [this] { OpenManual(this, "maketemplet.htm"); });
@@ -131,13 +129,16 @@ private:
                                  {Caption(calendar.Layer), calendar.Date, "最后一次插入日历层时的设置"}))
                 ->setCheckState(0, Qt::Checked);
         CheckBox1->setChecked(!calendars.empty());
-        connect(ListView1, &QTreeWidget::currentItemChanged, this,
-                [this](QTreeWidgetItem* row, QTreeWidgetItem* former) {
-                    for (int column = 1; former && column <= 2; ++column)
-                        ListView1->removeItemWidget(former, column);
-                    if (row)
-                        ShowEditors(row);
-                });
+        // Not on a change of the current cell: a click on an editor makes one, and would lose its editor.
+        connect(ListView1, &QTreeWidget::itemSelectionChanged, this, [this] {
+            for (int i = 0; i < ListView1->topLevelItemCount(); ++i) {
+                QTreeWidgetItem* const row = ListView1->topLevelItem(i);
+                for (const int column : {1, 2})
+                    ListView1->removeItemWidget(row, column);
+                if (row->isSelected())
+                    ShowEditors(row);
+            }
+        });
         Body->addLayout(InRow({CheckBox1, CheckBox2}));
         Body->addWidget(ListView1);
     }

@@ -4,6 +4,7 @@
 #include "platform/bitmap_handle.h"
 #include "platform/numbers.h"
 #include "shell/main_window.h"
+#include "ui/dispatch.h"
 #include "ui/message.h"
 #include "ui/picture_view.h"
 
@@ -57,6 +58,26 @@ TForm2* MakeDocument(TForm1& main, const std::function<bool(TForm2&)>& fill)
     FitToPicture(*document);
     document->FormResize();
     return document;
+}
+
+bool MakeDesign(TForm1& main, const std::function<bool(TqzImageVcl&)>& fill)
+{
+    const TWorking working(main, "正在创建图像...");
+    TForm2* const document = MakeDocument(main, [&](TForm2& made) {
+        made.setWindowTitle(UnnamedCaption(made));
+        return fill(*made.qzImg);
+    });
+    if (!document)
+        return false;
+    document->docchanged = true;
+    const TPictureView& view = document->View();
+    const int margins = 2 * view.Scaled(TPictureView::Margin) + 2;
+    const QSizeF room = view.maximumViewportSize() * view.Scale() - QSize(margins, margins);
+    const double zoom =
+        std::min(room.width() / document->qzImg->PicWidth, room.height() / document->qzImg->PicHeight);
+    if (zoom < 0.99)
+        document->ZoomTo(std::max(1.0, std::floor(100 * zoom)));
+    return true;
 }
 
 QString UnnamedCaption(const TForm2& document)

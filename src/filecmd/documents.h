@@ -5,6 +5,8 @@
 
 #include <functional>
 
+class TqzImageVcl;
+
 namespace kvimage
 {
 class TForm1;
@@ -12,6 +14,8 @@ class TForm2;
 
 // Creates a window and lets `fill` build its document. Deletes it and returns null when that fails or throws.
 TForm2* MakeDocument(TForm1& main, const std::function<bool(TForm2& document)>& fill);
+// The same for a finished design: unnamed, not yet saved, and zoomed out until all of it shows.
+bool MakeDesign(TForm1& main, const std::function<bool(TqzImageVcl& img)>& fill);
 // "未命名 " and its number.
 QString UnnamedCaption(const TForm2& document);
 

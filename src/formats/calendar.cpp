@@ -53,6 +53,22 @@ struct TFace
         return QFontMetrics(font).horizontalAdvance(text) + 2 + (font.italic() ? font.pixelSize() / 2 : 0);
     }
     int Height() const { return QFontMetrics(font).height(); }
+    // The part of a line that stays empty below digits and their underline.
+    int BelowDigits() const
+    {
+        const QFontMetrics metrics(font);
+        const int lowest = std::max(metrics.tightBoundingRect("0123456789").bottom(),
+                                    font.underline() ? metrics.underlinePos() + metrics.lineWidth() : 0);
+        return std::max(0, metrics.descent() - lowest - 2);
+    }
+    // In smaller letters where the text is too wide.
+    TFace Fitting(const QString& text, int width) const
+    {
+        TFace face = *this;
+        while (face.Width(text) > width && face.font.pixelSize() > 1)
+            face.font.setPixelSize(face.font.pixelSize() * 19 / 20);
+        return face;
+    }
 
     QFont font;
     TColor color;
@@ -70,14 +86,14 @@ public:
         colors.FillColor(ground);
         cover.fill(Qt::black);
     }
-    void Write(const QRect& box, const TFace& face, TColor color, const QString& text)
+    void Write(const QRect& box, const TFace& face, TColor color, const QString& text, int lowered = 0)
     {
         for (int y = box.top(); y <= box.bottom(); ++y)
             std::fill_n(colors.Pixels(y) + box.left(), box.width(), PixelOf(color));
         QPainter painter(&cover);
         painter.setFont(face.font);
         painter.setPen(Qt::white);
-        painter.drawText(box, Qt::AlignCenter | Qt::TextSingleLine, text);
+        painter.drawText(box.translated(0, lowered), Qt::AlignCenter | Qt::TextSingleLine, text);
     }
     TDrawn Finished()
     {
@@ -194,14 +210,12 @@ TDrawn DrawCalendar(const TRiLiRcd& calendar, const TAlmanac& almanac)
     const int columns = column ? 1 : calendar.nAlign == caRow ? count : 7;
     const int rows = (skipped + count + columns - 1) / columns;
 
-    // All months get cells of one width; only a label that does not fit with the space widens them.
+    // All months get cells of one width, so that they keep their places in a template. A long label shrinks.
     int nameWidth = 0;
     for (int day = 0; day < 7; ++day)
         nameWidth = std::max(nameWidth, names.Width(DayName(calendar, day)));
-    int cellWidth = calendar.nDateHSpace + std::max({column ? 0 : nameWidth, dates.Width("00"),
-                                                     labelled ? labels.Width("国庆节") : 0});
-    for (int i = 0; i < count; ++i)
-        cellWidth = std::max(cellWidth, labels.Width(LabelOf(calendar, almanac, first.addDays(i)).Text));
+    const int cellWidth = calendar.nDateHSpace + std::max({column ? 0 : nameWidth, dates.Width("00"),
+                                                           labelled ? labels.Width("国庆节") : 0});
     const int labelHeight = labelled ? labels.Height() : 0;
     const int cellHeight = std::max(dates.Height() + labelHeight, column ? names.Height() : 0);
 
@@ -228,14 +242,16 @@ TDrawn DrawCalendar(const TRiLiRcd& calendar, const TAlmanac& almanac)
                                  : QRect(left + i * cellWidth, namesTop, cellWidth, names.Height());
         sheet.Write(box, names, colorOf(day, names), DayName(calendar, day.dayOfWeek() - 1));
     }
+    const int lowered = labelled ? dates.BelowDigits() : 0; // a date stands close to its own label
     for (int i = 0; i < count; ++i) {
         const QDate day = first.addDays(i);
         const int x = left + indent + (i + skipped) % columns * cellWidth;
         const int y = top + (i + skipped) / columns * pitch + (cellHeight - dates.Height() - labelHeight) / 2;
-        sheet.Write({x, y, cellWidth, dates.Height()}, dates, colorOf(day, dates),
-                    QString::number(day.day()));
+        sheet.Write({x, y, cellWidth, dates.Height()}, dates, colorOf(day, dates), QString::number(day.day()),
+                    lowered);
         if (const TDayLabel label = LabelOf(calendar, almanac, day); !label.Text.isEmpty())
-            sheet.Write({x, y + dates.Height(), cellWidth, labelHeight}, labels, label.Color, label.Text);
+            sheet.Write({x, y + dates.Height(), cellWidth, labelHeight},
+                        labels.Fitting(label.Text, cellWidth), label.Color, label.Text);
     }
     return sheet.Finished();
 }

@@ -56,7 +56,7 @@ TTempletHead ReadTempletHead(const QString& path); // a damaged one asks nothing
 
 struct TTempletInput
 {
-    std::array<QString, TempletSlots> Pictures; // files; an empty name gives no layer
+    std::array<TBitmap, TempletSlots> Pictures; // an empty one gives no layer
     QDate Date;
 };
 // Fills a new document and composes it. Answers the message for the user when it fails; the document is of no

@@ -183,8 +183,8 @@ struct TLayerBuilder
             Text();
         else if (slot == std::end(SlotPictures))
             PlainPicture();
-        else if (const QString& file = input.Pictures[slot - SlotPictures]; !file.isEmpty())
-            UserPicture(file);
+        else if (const TBitmap& photo = input.Pictures[slot - SlotPictures]; !photo.Empty())
+            UserPicture(photo);
         else
             return;
         if (type == "图片")
@@ -232,6 +232,7 @@ struct TLayerBuilder
         graphic.ptsCount = section.Number("PtsCount");
         graphic.nPenStyle = ItemOr(PenStyles, section.Number("PenStyle"), psSolid);
         graphic.nFillMode = ItemOr(FillModes, section.Number("FillMode", 1), bsClear);
+        graphic.nFillColor = clWhite; // inside an edge, as the text dialog fills it
         graphic.nPenWidth = uint8_t(section.Number("PenWidth", 0, 0, 255));
         graphic.nWidth = section.Number("GraphicWidth");
         Require(ReDrawTextLayer(img, img.CurrID));
@@ -265,10 +266,10 @@ struct TLayerBuilder
         Resample(Box());
     }
 
-    void UserPicture(const QString& file) const
+    void UserPicture(const TBitmap& photo) const
     {
-        if (!img.AddLayerFromFile(file))
-            throw TRefusal{"打开文件 " + file + " 出错！"};
+        if (!img.AddLayerFromBitmap(photo))
+            throw std::bad_alloc();
         const TSize box = Box();
         if (section.Flag("UseCut")) {
             FrameMiddle(Layer(), Within(box, SizeOf(Layer())));

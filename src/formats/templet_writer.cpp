@@ -45,6 +45,25 @@ bool IsTurned(const TqzLayer& layer)
     return size == TSize{layer.Width(), layer.Height()};
 }
 
+// A description holds one number, RCValue, for the spacing or the angle of a text. Rich text keeps its
+// spacing elsewhere, and plain text the turn of its layer. A single line keeps its angle, several lines their
+// spacing.
+TkvFont AsPlain(TkvFont font)
+{
+    const int angle = font.*AngleOf(font) % 360;
+    if (AngleOf(font) == &TkvFont::RCValue) {
+        font.nStyle = font.nStyle == tsColumns ? tsColumns : tsLines;
+        font.RCValue = int32_t(uint32_t(font.LineSpace) << 16 | uint16_t(font.TxtSpace));
+    }
+    if (font.nStyle == tsTurnedLine) {
+        font.RCValue = font.RCValue % 360 + angle;
+    } else if (angle != 0 && font.nStyle == tsLines && !TextOf(font.nText).contains('\n')) {
+        font.nStyle = tsTurnedLine;
+        font.RCValue = angle;
+    }
+    return font;
+}
+
 // Writes all files of a template into an empty folder.
 class TWriter
 {
@@ -175,7 +194,7 @@ private:
 
     void Text(const TqzLayer& layer)
     {
-        const TkvFont& font = layer.nFont;
+        const TkvFont font = AsPlain(layer.nFont);
         Put("Text", TextOf(font.nText));
         PutFont("Font", "Font" + number, {TextOf(font.FontName), font.FontSize, fsNone, font.FontColor},
                 false);

@@ -1,6 +1,7 @@
 #include "ui/file_preview.h"
 
 #include "codecs/bmp.h"
+#include "formats/layered_files.h"
 #include "platform/canvas.h"
 #include "platform/numbers.h"
 #include "ui/file_types.h"
@@ -16,6 +17,22 @@ TBitmap AsSeen(TPictureFile file)
 {
     OpaqueIfUnused(file.Bitmap);
     return Upright(std::move(file.Bitmap), file.Orientation);
+}
+
+std::optional<TBitmap> LoadSource(const QString& path)
+{
+    if (IsLayered(path)) {
+        const auto img = std::make_unique<TqzImageVcl>();
+        img->UseMachineThreads();
+        TBitmap flat;
+        const bool read = (ExtensionOf(path) == "qzl" ? LoadqzlFile : LoadkvlFile)(*img, path) &&
+                          img->OutBitmap(flat, false);
+        return read ? std::optional(std::move(flat)) : std::nullopt;
+    }
+    auto file = ReadPicture(path);
+    if (!file || file->Bitmap.Empty() || (ExtensionOf(path) == "bmp" && file->Format != "bmp"))
+        return {};
+    return AsSeen(std::move(*file));
 }
 
 TBitmap FittedOnWhite(TBitmap picture, TSize box)

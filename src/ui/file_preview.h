@@ -9,6 +9,8 @@ std::optional<TPreview> PreviewOf(const QString& path, TSize box);
 
 // The picture of a file upright, and opaque where its alpha means nothing.
 TBitmap AsSeen(TPictureFile file);
+// Any file that the editor opens, upright and flattened. Only a picture of 32 bits has alpha.
+std::optional<TBitmap> LoadSource(const QString& path);
 // The size that fills the box and keeps the proportions, and a picture brought to it.
 TSize Fitted(TSize picture, TSize box);
 TBitmap FittedOnWhite(TBitmap picture, TSize box);

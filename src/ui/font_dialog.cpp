@@ -16,7 +16,9 @@ public:
           color(ColorButton(this, "FontColor", font.Color, [this] { ShowSample(); }))
     {
         setObjectName("FDL");
-        name->setCurrentText(font.Name);
+        if (name->findText(font.Name) < 0)
+            name->addItem(FontInstalled(font.Name) ? font.Name : font.Name + "(未安装字体)", font.Name);
+        name->setCurrentIndex(std::max(name->findText(font.Name), name->findData(font.Name)));
         for (const char* style : {"粗体", "斜体", "下划线", "删除线"}) {
             styles << Check(this, QString("FontStyle%1").arg(styles.size() + 1), style,
                             font.Style >> styles.size() & 1);
@@ -39,7 +41,10 @@ public:
 
     TFont Font() const
     {
-        TFont font{.Name = name->currentText(), .Size = size->Value(), .Color = color->SelColor()};
+        const QVariant unlisted = name->currentData();
+        TFont font{.Name = unlisted.isValid() ? unlisted.toString() : name->currentText(),
+                   .Size = size->Value(),
+                   .Color = color->SelColor()};
         for (int bit = 0; bit < styles.size(); ++bit)
             font.Style |= styles[bit]->isChecked() << bit;
         return font;

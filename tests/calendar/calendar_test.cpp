@@ -1,4 +1,6 @@
 #include "codecs/bmp.h"
+#include "codecs/jpeg.h"
+#include "formats/layered_files.h"
 #include "formats/templet.h"
 #include "layerstyle/layer_style.h"
 #include "platform/files.h"
@@ -13,6 +15,7 @@
 
 #include <QDateEdit>
 #include <QDirIterator>
+#include <QTreeWidget>
 
 using namespace kvimage;
 
@@ -48,16 +51,24 @@ TEST(Almanac, NamesTheDays)
     EXPECT_TRUE(LabelOf(DefaultCalendar(), TAlmanac("missing"), {2027, 2, 6}).Text.isEmpty());
 }
 
+TEST(Calendar, ALongHolidayKeepsItsWidth)
+{
+    TRiLiRcd calendar = DefaultCalendar();
+    SetDate(calendar, {2027, 3, 1});
+    EXPECT_EQ(DrawCalendar(calendar, TAlmanac("missing", {{false, 3, 9, "爸妈的结婚纪念日"}})).colors.Width(),
+              DrawCalendar(calendar, TAlmanac("missing")).colors.Width());
+}
+
 class Templet : public testing::Test
 {
 protected:
     Templet()
     {
-        TBitmap photo(120, 80);
+        TBitmap& photo = input.Pictures[0] = TBitmap(120, 80);
         for (int y = 0; y < 80; ++y)
             for (int x = 0; x < 120; ++x)
                 photo.Pixels(y)[x] = {uint8_t(2 * x), uint8_t(3 * y), 90};
-        ReplaceFile(input.Pictures[0], WriteBmp(photo));
+        ReplaceFile(folder.filePath("photo.bmp"), WriteBmp(photo));
         img->CreatePicLayers(true, 0x403020, 24, 640, 480);
         img->AddLayerFromBitmap(photo);
         RevolveLayer(*img, 1, 30, 0, 0, false);
@@ -80,7 +91,7 @@ protected:
 
     QTemporaryDir folder;
     const QString path = folder.filePath("甲.templet");
-    TTempletInput input{{folder.filePath("photo.bmp")}, {2027, 2, 6}};
+    TTempletInput input{{}, {2027, 2, 6}};
     const TAlmanac almanac;
     TTempletRoles roles;
     const std::unique_ptr<TqzImageVcl> img = std::make_unique<TqzImageVcl>(),
@@ -94,7 +105,7 @@ TEST_F(Templet, ComesBackAsItWas)
     EXPECT_TRUE(built->ShowBmp.View() == img->ShowBmp.View());
     EXPECT_EQ(built->Layers[3].nType, lkText);
     EXPECT_EQ(TextOf(built->Layers[3].nFont.nText), "一\nType=二");
-    input.Pictures[0].clear();
+    input.Pictures[0] = {};
     ASSERT_EQ(Build(), "");
     EXPECT_EQ(built->LayerCount, 3);
 }
@@ -113,6 +124,67 @@ TEST_F(Templet, FitsOrCutsAPhotoAndAppliesEffects)
     EXPECT_EQ(built->Layers[1].mark8.Row(9)[30], 0);
     EXPECT_EQ(built->Layers[1].mark8.Row(10)[30], 255);
     EXPECT_EQ(built->Layers[1].Data.Pixel(30, 30).r, 255);
+}
+
+TEST_F(Templet, EveryEffectSkewAndFrameShow)
+{
+    ASSERT_EQ(Build(), "");
+    const QByteArray sound = Contents(path);
+    std::vector<QImage> seen{built->ShowBmp.View().copy()};
+    const auto expectNew = [&](const char* key, const char* value) {
+        ReplaceFile(path, sound);
+        IniWriteStr("Layer1", "PXNCX", "40", path);
+        IniWriteStr("Layer1", key, value, path);
+        ASSERT_EQ(Build(), "") << value;
+        EXPECT_EQ(std::ranges::count(seen, built->ShowBmp.View()), 0) << value;
+        seen.push_back(built->ShowBmp.View().copy());
+    };
+    for (const char* effect :
+         {"SetLayerBHD1,200", "SetLayerRgb,0,40,0", "LayerSetColorBalance,1,60,0,0,1", "LayerRGBtoHD",
+          "SetLayerHSL,30,0,0", "LayerFudiao,128,1", "LayerFudiao2,128,1", "LayerRuiHua,30",
+          "LayerSameValue,9,1", "LayerYouhuaXG", "LayerSpray,9", "LayerJingxiangH", "LayerJingxiangV"})
+        expectNew("Effect1", effect);
+    expectNew("PXNC", "1");
+    expectNew("Frame", "photo.bmp");
+    EXPECT_EQ(built->Layers[2].nState, lsPhotoFrame);
+}
+
+TEST_F(Templet, IgnoresTheRecordOfAnEarlierTurn)
+{
+    EXPECT_EQ(IniReadInt("Layer1", "Rotate", -1, path), 30);
+    img->ZoomLayer(1, 70, 60, 1);
+    ASSERT_TRUE(WriteTemplet(*img, roles, folder.path(), "甲"));
+    EXPECT_EQ(IniReadInt("Layer1", "Rotate", -1, path), 0);
+    EXPECT_EQ(IniReadInt("Layer1", "Right", -1, path), img->Layers[1].lx + 70);
+}
+
+TEST_F(Templet, TextsKeepTheirShape)
+{
+    const struct
+    {
+        TTextStyle style;
+        bool rich;
+        int angle, spacing, kind;
+    } texts[] = {{tsLines, false, 30, 0, lkText},  {tsTurnedLine, false, 30, 0, lkText},
+                 {tsLines, true, 30, 0, lkText},   {tsLines, true, 0, 12, lkText},
+                 {tsColumns, true, 0, 12, lkText}, {tsFree, false, 0, 0, lkRaster},
+                 {ts3D, false, 0, 0, lkRaster}};
+    TqzLayer& text = img->Layers[3];
+    SetText(text.nFont.nText, "一二三四五六");
+    const TkvFont plain = text.nFont;
+    for (const auto& [style, rich, angle, spacing, kind] : texts) {
+        SCOPED_TRACE(testing::Message() << style << ' ' << rich << ' ' << angle);
+        text.nFont = plain;
+        text.nFont.nStyle = style;
+        text.nFont.nUseRTF = rich;
+        text.nFont.TxtSpace = spacing;
+        text.nFont.*AngleOf(text.nFont) = angle;
+        ASSERT_TRUE(ReDrawTextLayer(*img, 3) && WriteTemplet(*img, roles, folder.path(), "甲"));
+        ASSERT_EQ(Build(), "");
+        EXPECT_EQ(built->Layers[3].nType, kind);
+        EXPECT_NEAR(built->Layers[3].Width(), text.Width(), 4);
+        EXPECT_NEAR(built->Layers[3].Height(), text.Height(), 4);
+    }
 }
 
 TEST_F(Templet, RefusesDamage)
@@ -148,7 +220,7 @@ TEST_F(Templet, AFailedExportLeavesTheOldOneWhole)
 TEST_F(Templet, ShippedOnesBuild)
 {
     int count = 0;
-    input.Pictures.fill(input.Pictures[0]);
+    input.Pictures[1] = input.Pictures[2] = input.Pictures[0];
     for (QDirIterator file(ShippedFolder("Templet"), {"*.templet"}, QDir::Files,
                            QDirIterator::Subdirectories);
          file.hasNext(); ++count) {
@@ -189,6 +261,16 @@ TEST_F(CalendarWindows, InsertExportAndCreate)
     EXPECT_EQ(StoredCalendar().nDateVSpace, 7);
 
     Run("N438Click", [](QDialog& dialog) {
+        auto* const rows = dialog.findChild<QTreeWidget*>();
+        QTreeWidgetItem* const row = rows->topLevelItem(0);
+        rows->setCurrentItem(row);
+        auto* const dates = qobject_cast<QComboBox*>(rows->itemWidget(row, 1));
+        rows->setCurrentItem(row, 1); // as a click on the list of dates does
+        ASSERT_EQ(rows->itemWidget(row, 1), dates);
+        dates->setCurrentText("后一月");
+        rows->clearSelection();
+        EXPECT_FALSE(rows->itemWidget(row, 1));
+
         dialog.findChild<QLineEdit*>("Edit3")->setText("..");
         ExpectMessage("请输入正确的文件名。");
         dialog.accept();
@@ -199,7 +281,7 @@ TEST_F(CalendarWindows, InsertExportAndCreate)
     });
     const QString path = UserFolder("Templet") + "我的/我的/我的.templet";
     EXPECT_EQ(IniReadStr("Layer0", "Picture", {}, path), "%UserSet%");
-    EXPECT_EQ(IniReadStr("Layer1", "Type", {}, path), "日历");
+    EXPECT_EQ(IniReadStr("Layer1", "Date", {}, path), "后一月");
 
     ExpectMessage("请先设置图像。");
     Run("M2Click", [](QDialog&) {});
@@ -209,12 +291,37 @@ TEST_F(CalendarWindows, InsertExportAndCreate)
         dialog.accept();
         return dialog.result();
     };
-    QZIMAGE_DDEExecuteMacro(main, "[templet][" + UserFolder("Templet") + "我的/我的/我的Zoom.jpg]");
+    // A photo of 200 x 100 that the camera stored on its side.
+    const QString photo = UserFolder("Templet") + "photo.jpeg";
+    const QByteArray turned =
+        QByteArray::fromHex("457869660000 49492a0008000000 0100 120103000100000006000000 00000000");
+    ReplaceFile(photo, WriteJpeg(TBitmap(100, 200), {.App1 = turned}));
+    QZIMAGE_DDEExecuteMacro(main, "[templet][" + photo + "]");
     ASSERT_EQ(main.Documents().size(), 2);
     document = main.ActiveDocument();
     EXPECT_EQ(document->qzImg->LayerCount, 2);
+    EXPECT_EQ(document->qzImg->Layers[0].mark8.Row(50)[0], 255);
     EXPECT_TRUE(document->docchanged);
     EXPECT_EQ(Steps(), 0);
+
+    QFile::remove(path);
+    ASSERT_TRUE(SaveTokvlFile(*img, UserFolder("Templet") + "我的/我的.kvl"));
+    (*FindCommand("M2Click"))(main);
+    ASSERT_EQ(main.Documents().size(), 3);
+    EXPECT_TRUE(main.ActiveDocument()->windowTitle().startsWith("未命名"));
+}
+
+TEST_F(CalendarWindows, KeepsATypedHolidayAndAFontThatIsNotListed)
+{
+    Run("I7Click", [](QDialog& dialog) {
+        if (dialog.objectName() == "TFeastDialog")
+            dialog.findChild<QLineEdit*>("Edit1")->setText("生日");
+        else if (dialog.objectName() == "TForm77")
+            for (const char* button : {"Button2", "Button4"})
+                dialog.findChild<QPushButton*>(button)->click();
+    });
+    EXPECT_EQ(TAlmanac().Holiday({2027, 1, 1}), "生日");
+    EXPECT_EQ(TextOf(StoredCalendar().nGongLiFont.FontName), "Times New Roman");
 }
 
 TEST_F(CalendarWindows, TheWizardMakesTwoLayers)
