@@ -1,5 +1,7 @@
 #include "ui/flat_style.h"
 
+#include "ui/icons.h"
+
 #include <QPainter>
 #include <QStyleOption>
 
@@ -62,4 +64,26 @@ void TFlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
     painter->setBrush(Qt::NoBrush);
     painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
     painter->restore();
+}
+
+// For message boxes and the file dialog.
+QIcon TFlatStyle::standardIcon(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const
+{
+    static const QHash<int, QString> names{
+        {SP_MessageBoxInformation, "message-information"},
+        {SP_MessageBoxQuestion, "message-question"},
+        {SP_MessageBoxWarning, "message-warning"},
+        {SP_MessageBoxCritical, "message-error"},
+        {SP_ArrowBack, "go-back"},
+        {SP_ArrowForward, "go-forward"},
+        {SP_FileDialogToParent, "go-up"},
+        {SP_FileDialogNewFolder, "folder-new"},
+        {SP_FileDialogListView, "view-list"},
+        {SP_FileDialogDetailedView, "view-details"},
+        {SP_ComputerIcon, "screen"},
+        {SP_DirHomeIcon, "home"},
+        {SP_DirIcon, "folder"},
+        {SP_FileIcon, "file"},
+    };
+    return names.contains(which) ? Icon(names[which]) : QProxyStyle::standardIcon(which, option, widget);
 }

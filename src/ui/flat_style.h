@@ -2,7 +2,7 @@
 
 #include <QProxyStyle>
 
-// Qt's Fusion style with flat title bars and frames for the document windows.
+// Qt's Fusion style with flat title bars and frames for the document windows, and with our own icons.
 class TFlatStyle : public QProxyStyle
 {
 public:
@@ -12,4 +12,5 @@ public:
                             const QWidget* widget) const override;
     void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
                        const QWidget* widget) const override;
+    QIcon standardIcon(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const override;
 };
