@@ -77,6 +77,7 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
 
     auto* grid = static_cast<QGridLayout*>(layout());
     grid->addWidget(pane, grid->rowCount(), 0, 1, -1);
+    pane->setFixedHeight(140); // further room goes to the files
     pane->ZmCK->setChecked(Setting("Application", "ShowZoomImg", 1) != 0);
     connect(pane->ZmCK, &QCheckBox::toggled, this, [this](bool on) {
         ShowPreview();
@@ -119,6 +120,20 @@ void TFileDialog::SetFileName(const QString& path)
     selectFile(QFileInfo(name).fileName());
     shown = path;
     ShowPreview();
+}
+
+// Select All takes the folders too, and Qt would enter the first of them instead of opening the files.
+void TFileDialog::accept()
+{
+    QItemSelectionModel* const selection = findChild<QTreeView*>("treeView")->selectionModel();
+    const QModelIndexList rows = selection->selectedRows();
+    QItemSelection folders;
+    for (const QModelIndex& row : rows)
+        if (QFileInfo(row.data(QFileSystemModel::FilePathRole).toString()).isDir())
+            folders.select(row, row);
+    if (folders.size() < rows.size())
+        selection->select(folders, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
+    QFileDialog::accept();
 }
 
 void TFileDialog::showEvent(QShowEvent* event)

@@ -18,6 +18,8 @@ public:
     QString FileName() const { return selectedFiles().value(0); }
     void SetFileName(const QString& path); // its extension chooses the type
 
+    void accept() override;
+
 protected:
     void showEvent(QShowEvent* event) override;
 

@@ -433,6 +433,21 @@ TEST_F(Files, SeveralFilesOpenAtOnce)
     EXPECT_THAT(messages, ElementsAre("打开文件 " + paths[1] + " 出错！"));
 }
 
+TEST_F(Files, SelectAllLeavesOutTheFolders)
+{
+    const QStringList paths{Write("1.png", "1"), Write("2.png", "2")};
+    QDir().mkdir(Path("results"));
+    TFileDialog dialog(&main, {}, OpenTypes());
+    dialog.setFileMode(QFileDialog::ExistingFiles);
+    dialog.setDirectory(folder.path());
+    auto* const list = dialog.findChild<QAbstractItemView*>("treeView");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) == 3; }));
+    list->selectAll();
+    dialog.accept();
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+    EXPECT_THAT(dialog.selectedFiles(), testing::UnorderedElementsAreArray(paths));
+}
+
 TEST_F(Files, TheDialogShowsAFileBeforeItOpens)
 {
     qzLoadBitmap(main, TBitmap(600, 300));
