@@ -46,10 +46,11 @@ static bool Reported(QWidget* parent, bool opened, const QString& what)
 
 void OpenWebPage(QWidget* parent, const QString& path, const QString& withoutHost)
 {
+    const QString help = "/kvimage/help/", page = path.mid(help.size());
     if (const QString address = WebAddress(path); !address.isEmpty())
         OpenAddress(parent, address);
-    else if (path.startsWith("/kvimage/help/"))
-        OpenManual(parent);
+    else if (path.startsWith(help))
+        OpenManual(parent, QFileInfo(ContentRootPath() + "Help/" + page).isFile() ? page : "index.html");
     else
         ShowMessage(parent, withoutHost);
 }

@@ -15,8 +15,8 @@ QString WebMail();
 // A path such as "/kvalbum/" on one of the hosts, chosen at random; empty without a host.
 QString WebAddress(const QString& path);
 
-// Opens WebAddress(path). Without a host, a path under "/kvimage/help/" opens the manual and any other shows
-// the text.
+// Opens WebAddress(path). Without a host, a path under "/kvimage/help/" opens that page of the manual, or
+// its first, and any other shows the text.
 void OpenWebPage(QWidget* parent, const QString& path, const QString& withoutHost = "尚未设置网站地址。");
 void OpenMail(QWidget* parent);
 // A page of the folder Help, with or without an anchor: "kvatmake.htm", "index.html#brush".
