@@ -26,6 +26,9 @@ TForm2::TForm2(TForm1& main, TAnimation amn)
     view->setWidget(Panel1);
     Panel1->setBackgroundRole(QPalette::Window);
     setWidget(view);
+    // The focus activates a document, so it must not come here from a control that is hidden or disabled.
+    setFocusPolicy(Qt::ClickFocus);
+    view->setFocusPolicy(Qt::ClickFocus);
     Image2->installEventFilter(this);
     ShowBmp();
 }

@@ -21,7 +21,7 @@ static void N351Click(TForm1& main)
 static void N352Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument()) {
-        const QSize client = document->View().maximumViewportSize() * document->View().Scale();
+        const QSize client = document->View().ClientSize();
         const TqzImageVcl& img = *document->qzImg;
         document->ZoomTo(
             100 * std::min(double(client.width()) / img.PicWidth, double(client.height()) / img.PicHeight));

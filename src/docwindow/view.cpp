@@ -44,6 +44,9 @@ void TForm2::BuildView()
     grid->addWidget(now.ruler2->parentWidget(), 1, 0);
     grid->addWidget(now.view, 1, 1);
     setWidget(content);
+    // The focus activates a document, so it must not come here from a control that is hidden or disabled.
+    setFocusPolicy(Qt::ClickFocus);
+    now.view->setFocusPolicy(Qt::ClickFocus);
     ShowRulers(false);
     for (QWidget* source :
          {now.view->viewport(), static_cast<QWidget*>(now.ruler1), static_cast<QWidget*>(now.ruler2)})

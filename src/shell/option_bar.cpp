@@ -79,6 +79,7 @@ public:
     }
     QCheckBox* Check(const char* name, const char* text, bool on = true)
     {
+        Space(row->count() > 0 ? 5 : 0);
         return Add(::Check(panel, name, text, on));
     }
     QRadioButton* Radio(const char* name, const char* text, bool on = false)
@@ -226,9 +227,14 @@ void TOptionBar::MakePanels()
         light.Radio("opnRb10", "按百分比加亮:", true);
         light.Add(::Spin(this, "opnEdit10", 0, 100, 20));
         light.Add(Text(this, "Label22", "%"));
+        light.Space(10);
         light.Radio("opnRb11", "按数值加亮:");
         light.Add(::Spin(this, "opnEdit11", 0, 255, 5));
+        // It lies over the documents, so that the toolbox stays where it is under the pointer.
         second = light;
+        second->setParent(main.centralWidget());
+        second->setAttribute(Qt::WA_StyledBackground);
+        second->layout()->setContentsMargins(8, 1, 8, 3);
     }
     {
         TPanel shape(*this, "Panel17");
@@ -332,13 +338,11 @@ TOptionBar::TOptionBar(TForm1& main) : QWidget(&main), main(main)
     main.Attach(Image3, "N39");
 
     setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
-    auto* grid = new QGridLayout(this);
-    grid->setContentsMargins({});
-    grid->setSpacing(2);
-    grid->addWidget(first, 0, 0);
-    grid->addWidget(Image3, 0, 1);
-    grid->addWidget(second, 1, 0);
-    grid->setColumnStretch(0, 1);
+    auto* row = new QHBoxLayout(this);
+    row->setContentsMargins({});
+    row->setSpacing(2);
+    row->addWidget(first, 1);
+    row->addWidget(Image3);
     Connect();
     UnVisibleControl();
 }
@@ -501,6 +505,7 @@ void TOptionBar::ShowOptions(int toolcode)
                               tcRowSelection, tcMeasure);
     Image3->setVisible(!wide);
     panels->setCurrentWidget(controls.value(panel));
+    second->adjustSize();
     second->setVisible(IsOneOf(toolcode, tcLighten, tcDarken));
 }
 

@@ -36,6 +36,7 @@ QDockWidget QTabBar::tab:selected { border-bottom-color: #2F80D0; }
 QDockWidget QTabBar::tab:hover { background: #E3E8EC; }
 QDockWidget QTabWidget::pane { border: 0; }
 QWidget#PaletteTitle { background: #E3E7EB; }
+QWidget#Panel16 { background: #F1F3F5; border: solid #B5BEC7; border-width: 0 1px 1px 0; }
 QWidget#Panel20 { background: #FFFFFF; border: 1px solid #B5BEC7; border-radius: 3px; }
 QStatusBar { border-top: 1px solid #D5DAE0; }
 QStatusBar::item { border: 0; }

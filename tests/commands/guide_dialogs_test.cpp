@@ -70,4 +70,10 @@ TEST_F(WindowTest, ViewCommandsShowOneRulerUnitAndFitTheWindow)
     EXPECT_EQ(document->View().Corner().x, 0);
     main.RunItem("N351");
     EXPECT_EQ(document->qzImg->ZoomValue, 1);
+
+    Open({1000, 750}); // nearly the window's shape: both scroll bars stay
+    main.RunItem("N352");
+    QCoreApplication::processEvents();
+    EXPECT_LE(img->View.width, document->View().viewport()->width());
+    EXPECT_LE(img->View.height, document->View().viewport()->height());
 }

@@ -544,6 +544,32 @@ TEST(MainWindow, ForwardsKeysThatNoEntryUses)
     EXPECT_EQ(main.ToolCode(), 21);
 }
 
+TEST(MainWindow, KeepsTheDocumentWhenTheFocusMovesOn)
+{
+    TForm1 main;
+    main.show();
+    Open(main, 1);
+    const TForm2& last = Open(main, 1);
+    QApplication::setActiveWindow(&main);
+    main.LayersPalette().findChild<QTreeWidget*>("Lv")->setFocus();
+    for (int i = 0; i < 30; i++) {
+        QTest::keyClick(QApplication::focusWidget(), Qt::Key_Tab);
+        ASSERT_EQ(main.ActiveDocument(), &last);
+    }
+}
+
+TEST(Toolbox, StaysInPlaceUnderASecondRowOfOptions)
+{
+    TForm1 main;
+    ToolTipHidden = true;
+    main.show();
+    const int top = main.Tools().y();
+    main.SetToolCode(tcLighten);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(main.OptionBar().Control("opnEdit10")->isVisible());
+    EXPECT_EQ(main.Tools().y(), top);
+}
+
 TEST(MainWindow, ClosesAListThatHasDroppedDown)
 {
     TForm1 main;
