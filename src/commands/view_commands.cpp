@@ -21,10 +21,12 @@ static void N351Click(TForm1& main)
 static void N352Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument()) {
-        const QSize client = document->View().ClientSize();
         const TqzImageVcl& img = *document->qzImg;
-        document->ZoomTo(
-            100 * std::min(double(client.width()) / img.PicWidth, double(client.height()) / img.PicHeight));
+        const auto fit = [&](QSizeF client) {
+            document->ZoomTo(100 * std::min(client.width() / img.PicWidth, client.height() / img.PicHeight));
+        };
+        fit(document->View().maximumViewportSize() * document->View().Scale());
+        fit(document->View().ClientSize()); // what the scroll bars have left
         const int margin = document->View().Scaled(TPictureView::Margin);
         document->View().ScrollTo(margin, margin);
     }
