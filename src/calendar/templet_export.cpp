@@ -152,6 +152,7 @@ private:
         connect(dates, &QComboBox::currentTextChanged, this,
                 [row, &calendar](const QString& date) { row->setText(1, calendar.Date = date); });
         QPushButton* const redefine = Button(this, "Button1", "重新定义日历设置");
+        redefine->setAutoDefault(false); // it comes after the dialog has given Enter to OK
         connect(redefine, &QPushButton::clicked, this, [this, row, &calendar] {
             TForm77 dialog(this, clWhite);
             if (ShowDialog(dialog) != QDialog::Accepted)
