@@ -143,6 +143,8 @@ public:
     // Whether all layers so far are.
     bool Written() { return !writing.valid() || writing.get(); }
 
+    QStringList Oversized; // names of the texts and shapes that had to be stored as pixels
+
     bool Selection() const
     {
         QByteArray selection;
@@ -167,8 +169,10 @@ private:
     bool ReaderDraws(const TqzLayer& layer)
     {
         const double cost = double(layer.Width()) * layer.Height() * (layer.nType == lkText ? 3 : 1);
-        if (cost > drawable)
+        if (cost > drawable) {
+            Oversized << layer.nName;
             return false;
+        }
         drawable -= cost;
         return true;
     }
@@ -221,17 +225,24 @@ bool Save(const TqzImageVcl& img, const QString& filename, const TFormat& format
 {
     if (!FitsAFile(img))
         return false;
-    return Attempt([&] {
+    QStringList oversized;
+    const bool saved = Attempt([&] {
         const QByteArray thumbnail = Thumbnail(img, format);
         const TFileHeader header = HeaderOf(img, format, texts, uint32_t(thumbnail.size()));
         return !thumbnail.isEmpty() && ReplaceFile(filename, [&](QIODevice& file) {
             TLayeredWriter writer(img, format, file);
-            return Put(file, &header, sizeof header) && file.write(thumbnail) == thumbnail.size() &&
+            const bool layers = Put(file, &header, sizeof header) && file.write(thumbnail) == thumbnail.size() &&
                    std::all_of(img.Layers, img.Layers + img.LayerCount,
-                               [&](const TqzLayer& layer) { return writer.Layer(layer); }) &&
-                   writer.Written() && (!format.full || writer.Selection());
+                               [&](const TqzLayer& layer) { return writer.Layer(layer); });
+            oversized = writer.Oversized;
+            return layers && writer.Written() && (!format.full || writer.Selection());
         });
     });
+    constexpr int WarningBox = 48;
+    if (saved && !oversized.isEmpty() && img.OnCallMessageBox)
+        img.OnCallMessageBox(QStringLiteral("以下图层尺寸过大，已作为光栅图层保存，再次打开后不能修改其文字或形状：\r\n") +
+                                 oversized.join(QStringLiteral("、")), WarningBox);
+    return saved;
 }
 }
 

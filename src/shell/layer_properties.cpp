@@ -12,7 +12,7 @@ namespace kvimage
 class TForm14 : public TDialog
 {
 public:
-    TForm14(QWidget* parent, const TqzLayer& layer) : TDialog(parent, "图层属性")
+    TForm14(QWidget* parent, const TqzLayer& layer, bool raster) : TDialog(parent, "图层属性")
     {
         setObjectName("TForm14");
         auto* row = new QHBoxLayout;
@@ -23,9 +23,9 @@ public:
         row->addWidget(Edit1);
         Body->addLayout(row);
         RB1 = Radio(this, "RB1", "文字图层(矢量图层)", layer.nType == lkText);
-        RB2 = Radio(this, "RB2", "光栅图层", layer.nType == lkRaster);
+        RB2 = Radio(this, "RB2", "光栅图层", raster);
         RB1->setEnabled(layer.nType == lkText);
-        RB2->setEnabled(layer.nType == lkText || layer.nType == lkRaster);
+        RB2->setEnabled(layer.nType == lkText || raster);
         Body->addWidget(RB1);
         Body->addWidget(RB2);
     }
@@ -34,19 +34,18 @@ public:
     QRadioButton *RB1, *RB2;
 };
 
-// Layer > Layer properties
-void EditLayerProperties(TForm1& main)
+void EditLayerProperties(TForm1& main, bool shapeAsRaster)
 {
     TForm2* const document = main.ActiveDocument();
     if (!document)
         return;
     TqzLayer& layer = document->qzImg->Layers[document->qzImg->CurrID];
-    TForm14 dialog(&main, layer);
+    TForm14 dialog(&main, layer, shapeAsRaster ? layer.nType != lkText && !layer.IsAdjustment() : layer.nType == lkRaster);
     const QString shown = dialog.Edit1->text(); // a longer name is cut there
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
     const bool renamed = dialog.Edit1->text() != shown;
-    const bool rasterized = dialog.RB2->isChecked() && layer.nType != lkRaster;
+    const bool rasterized = dialog.RB2->isChecked() && layer.nType == lkText;
     if (renamed)
         layer.nName = dialog.Edit1->text();
     if (rasterized)
@@ -55,5 +54,11 @@ void EditLayerProperties(TForm1& main)
     document->docchanged |= renamed || rasterized;
 }
 
-static const TCommands commands{{"I4Click", EditLayerProperties}};
+// Layer > Layer properties
+static void I4Click(TForm1& main)
+{
+    EditLayerProperties(main, false);
+}
+
+static const TCommands commands{{"I4Click", I4Click}};
 }

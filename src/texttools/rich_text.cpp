@@ -6,6 +6,7 @@
 #include "texttools/text_dialog.h"
 #include "ui/picture_view.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QMenu>
 #include <QMouseEvent>
@@ -66,7 +67,7 @@ public:
         Body->addWidget(RichEdit1, 1);
         ComboBox4 = List(this, "ComboBox4", {"左", "中", "右"}, std::clamp(font.LineAlign, 0, 2));
         SpeedButton6 = Check(this, "SpeedButton6", "竖向排列", font.nStyle == tsColumns);
-        SpeedButton7 = Check(this, "SpeedButton7", "按角度旋转", font.nStyle == tsTurnedLine);
+        SpeedButton7 = Check(this, "SpeedButton7", "按角度旋转", font.nStyle == tsTurnedLine || (font.nStyle == tsColumns && font.RCValue % 360 != 0));
         AddEffects(true);
         Body->addLayout(Line(
             {Caption("对齐:"), ComboBox4, SpeedButton6, SpeedButton7, SpinEdit1, Caption("平滑:"), Cb4}));
@@ -83,6 +84,9 @@ public:
         });
         connect(RichEdit1, &QTextEdit::textChanged, this, [this] { Changed(); });
         connect(RichEdit1, &QTextEdit::cursorPositionChanged, this, [this] { FollowCaret(); });
+        // A font is chosen for what is typed next.
+        for (const QComboBox* list : {Cb1, CB2})
+            connect(list->view(), &QAbstractItemView::pressed, RichEdit1, qOverload<>(&QWidget::setFocus));
         PreviewChanges();
         RichEdit1->setFocus();
         Hold(true);

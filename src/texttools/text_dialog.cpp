@@ -77,6 +77,13 @@ TTextDialog::TTextDialog(QWidget* parent, const QString& caption, TTextDraft dra
         List(this, "ComboBox3",
              {"透明", "实线", "水平直线", "垂直直线", "上斜对角线", "下斜对角线", "十字线", "交叉对角线"}, 1);
 
+    // Solid letters with a solid edge have no edge of their own.
+    SpinEdit4->setEnabled(false);
+    for (const QComboBox* list : {ComboBox2, ComboBox3})
+        connect(list, &QComboBox::currentIndexChanged, this, [this] {
+            SpinEdit4->setEnabled(ComboBox2->currentIndex() != 0 || ComboBox3->currentIndex() != 1);
+        });
+
     const TqzImageVcl& img = *Draft.Document.qzImg;
     Widths = List(this, {}, {width, "0 (不限制行宽)", QString::number(img.PicWidth) + " (画布)"});
     for (int i = 0; i < img.LayerCount; ++i)

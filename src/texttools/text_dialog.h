@@ -63,6 +63,7 @@ protected:
 
     TTextDraft Draft;
     TFont Font;                                                  // as the font row shows it
+    QComboBox *Cb1, *CB2; // its name and size
     TSpinEdit *SpinEdit1, *SpinEdit2, *SpinEdit3, *SpinEdit4;    // angle, letter and line spacing, edge width
     QComboBox *Cb4, *ComboBox1, *ComboBox2, *ComboBox3, *Widths; // smoothing, effect, edge, fill
 
@@ -70,7 +71,6 @@ private:
     void AddFontRow();
     QString Show();
 
-    QComboBox *Cb1, *CB2;
     TPBColor* CorBox1;
     std::array<QToolButton*, 4> styles;
     QTimer timer;

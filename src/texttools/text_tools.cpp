@@ -85,7 +85,7 @@ void ReSetTextLayer(TForm1& main)
     else if (HasAdjustmentDialog(kind))
         EditAdjustmentLayer(*document);
     else
-        EditLayerProperties(main);
+        EditLayerProperties(main, true);
 }
 
 const TToolRow plain{tcText, [] { return std::make_unique<TTextTool<false>>(); }};

@@ -50,7 +50,10 @@ TEST_F(Damaged, WhatIsSavedCanBeOpened)
     EXPECT_EQ(img.Layers[0].ly, -MaxPlace);
     img.Layers[0].lx = 600'000'000;
     ASSERT_TRUE(CreateLineLayer(img, 0, 0, 6000, 6000, clBlack, 1, psSolid)); // beyond the reader's budget
+    QString told;
+    img.OnCallMessageBox = [&](const QString& text, int) { told = text; };
     ASSERT_TRUE(SaveTokvlFileWithZlib(img, path) && LoadkvlFile(img, path));
+    EXPECT_TRUE(told.endsWith(img.Layers[1].nName));
     EXPECT_EQ(img.Layers[0].lx, MaxPlace);
     EXPECT_EQ(img.Layers[1].Width(), 6003);
 }

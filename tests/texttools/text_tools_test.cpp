@@ -1,9 +1,11 @@
 #include "layerstyle/layer_style.h"
+#include "formats/layered_files.h"
 #include "shell/commands.h"
 #include "support/window_test.h"
 #include "texttools/text_dialog.h"
 
 #include <QPlainTextEdit>
+#include <QTemporaryDir>
 #include <QTextEdit>
 
 using namespace kvimage;
@@ -23,6 +25,33 @@ struct TextTools : WindowTest
     void Reopen() { (*FindCommand("ReSetTextLayer"))(main); }
     QImage Picture() const { return img->ShowBmp.View().copy(); }
     QDialog* Rich() const { return document->findChildren<QDialog*>("TFormAddText").last(); }
+    void SaveAndLoad() const
+    {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("text.kvl");
+        ASSERT_TRUE(SaveTokvlFileWithZlib(*img, path) && LoadkvlFile(*img, path));
+    }
+    // What the controls in use show, but for the note behind a line width and the list of effects.
+    static QStringList Controls(const QDialog& dialog)
+    {
+        QStringList shown;
+        for (const QWidget* control : dialog.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+            if (control->isVisibleTo(&dialog) && control->objectName() != "ComboBox1")
+                shown << control->objectName() + '=' +
+                             control->metaObject()->userProperty().read(control).toString().section(" (", 0, 0);
+        return shown;
+    }
+    // With the rich text tool, on a letter of the current layer.
+    void ClickLetter()
+    {
+        const TqzLayer& layer = img->Layers[img->CurrID];
+        int x = 1;
+        const int y = layer.Height() / 2;
+        while (layer.mark8.Row(y)[x] == 0)
+            ++x;
+        main.SetToolCode(tcRichText);
+        Drag({layer.lx + x, layer.ly + y}, {layer.lx + x, layer.ly + y});
+    }
     static int Ok(QDialog& dialog)
     {
         dialog.accept();
@@ -36,11 +65,17 @@ TEST_F(TextTools, EachStyleReopensUnchangedAndIsOneStep)
     const QImage empty = Picture();
     for (int style = 0; style < 8; ++style) {
         SCOPED_TRACE(style);
+        QStringList controls;
         DialogAnswer = [&](QDialog& dialog) {
             if (dialog.objectName() == "TForm7") {
                 dialog.findChild<QComboBox*>("Cb3")->setCurrentIndex(style);
                 dialog.findChild<TSpinEdit*>("SpinEdit1")->SetValue(30);
                 dialog.findChild<TSpinEdit*>("SpinEdit2")->SetValue(-3);
+                for (const char* name : {"SpinEdit3", "SpinEdit5", "Radius", "ZV", "Rz"})
+                    dialog.findChild<TSpinEdit*>(name)->SetValue(40);
+                dialog.findChild<QComboBox*>("Start")->setCurrentIndex(1);
+                dialog.findChild<QComboBox*>("ComboBox2")->setCurrentIndex(style % 3);
+                controls = Controls(dialog);
             }
             return Ok(dialog);
         };
@@ -49,7 +84,12 @@ TEST_F(TextTools, EachStyleReopensUnchangedAndIsOneStep)
         EXPECT_EQ(img->Layers[1].nFont.nStyle, style);
         const QImage made = Picture();
         EXPECT_NE(made, empty);
-        DialogAnswer = Ok;
+        SaveAndLoad();
+        EXPECT_EQ(Picture(), made);
+        DialogAnswer = [&](QDialog& dialog) {
+            EXPECT_EQ(Controls(dialog), controls);
+            return Ok(dialog);
+        };
         Reopen();
         EXPECT_EQ(Picture(), made);
         document->UnDoHistory();
@@ -75,16 +115,24 @@ TEST_F(TextTools, RichFormatsSurviveLineBreaksAndCancelTakesBackADrag)
 {
     Click(tcRichText);
     auto* editor = Rich()->findChild<QTextEdit*>();
-    for (const char* size : {"20", "30", "40"}) {
+    auto* names = Rich()->findChild<QComboBox*>("Cb1");
+    for (const auto& [name, size] : {std::pair("宋体", "20"), {"黑体", "30"}, {"楷体", "40"}}) {
+        names->setCurrentIndex(names->findData(name));
         Rich()->findChild<QComboBox*>("CB2")->setEditText(size);
         editor->insertPlainText("ab\n");
     }
+    for (const char* name : {"SpeedButton6", "SpeedButton7"})
+        Rich()->findChild<QCheckBox*>(name)->setChecked(true);
+    Rich()->findChild<TSpinEdit*>("SpinEdit1")->SetValue(20);
     Rich()->accept();
     const TqzLayer& layer = img->Layers[1];
     EXPECT_EQ(TextOf(layer.nFont.nText), "ab\r\nab\r\nab\r\n");
     EXPECT_EQ(layer.nFont.Fnts[layer.nFont.nTextFontID[8] - 1].FontSize, 40);
+    EXPECT_EQ(TextOf(layer.nFont.Fnts[layer.nFont.nTextFontID[4] - 1].FontName), "黑体");
     const QImage made = Picture();
+    SaveAndLoad();
     Reopen();
+    EXPECT_TRUE(Rich()->findChild<QCheckBox*>("SpeedButton7")->isChecked());
     Rich()->accept();
     EXPECT_EQ(Picture(), made);
 
@@ -131,4 +179,110 @@ TEST_F(TextTools, ClosingTheDocumentCancelsTheRichDialog)
     EXPECT_EQ(img->Layers[1].nName, TextOf(img->Layers[1].nFont.nText));
     EXPECT_TRUE(document->close());
     EXPECT_EQ(main.ToolCode(), tcRichText);
+}
+
+TEST_F(TextTools, PlainTextLooksTheSameAsRichText)
+{
+    for (const int style : {tsLines, tsColumns}) {
+        DialogAnswer = [&](QDialog& dialog) {
+            dialog.findChild<QComboBox*>("Cb3")->setCurrentIndex(style);
+            dialog.findChild<QComboBox*>("ComboBox3")->setCurrentIndex(0);
+            dialog.findChild<TSpinEdit*>("SpinEdit2")->SetValue(-3);
+            dialog.findChild<TSpinEdit*>("SpinEdit4")->SetValue(2);
+            dialog.findChild<TSpinEdit*>("SpinEdit5")->SetValue(15);
+            return Ok(dialog);
+        };
+        Click(tcText);
+        const QImage made = Picture();
+        ClickLetter();
+        Rich()->accept();
+        EXPECT_TRUE(img->Layers[1].nFont.nUseRTF);
+        EXPECT_EQ(Picture(), made);
+        document->UnDoHistory();
+        EXPECT_FALSE(img->Layers[1].nFont.nUseRTF);
+        document->UnDoHistory();
+    }
+}
+
+TEST_F(TextTools, LinkedLayersGoBackOnCancelAndGetAStepOnOk)
+{
+    Click(tcRichText);
+    Rich()->accept();
+    img->Layers[0].nLayerGroup = img->Layers[1].nLayerGroup = 1;
+    const QImage made = Picture();
+    for (const int result : {QDialog::Rejected, QDialog::Accepted}) {
+        Reopen();
+        Rich()->findChild<QComboBox*>("ComboBox1")->setCurrentIndex(1);
+        Drag({50, 50}, {80, 50});
+        Rich()->done(result);
+        EXPECT_EQ(img->Layers[0].lx, result == QDialog::Accepted ? 30 : 0);
+    }
+    ASSERT_EQ(Steps(), 3);
+    document->UnDoHistory();
+    EXPECT_EQ(img->Layers[0].lx, 0);
+    document->UnDoHistory();
+    EXPECT_EQ(Picture(), made);
+}
+
+TEST_F(TextTools, TheStyleDialogFollowsTheRecordedText)
+{
+    int steps = -1;
+    DialogAnswer = [&](QDialog& dialog) {
+        if (dialog.objectName() == "TForm63")
+            steps = Steps();
+        else
+            dialog.findChild<QComboBox*>("ComboBox1")->setCurrentText("自定义特效...");
+        return Ok(dialog);
+    };
+    Click(tcText);
+    EXPECT_EQ(steps, 1);
+}
+
+TEST_F(TextTools, WhatARecordCannotHoldIsCutOrRefused)
+{
+    DialogAnswer = [](QDialog& dialog) {
+        dialog.findChild<QPlainTextEdit*>()->setPlainText(QString(101, 'i'));
+        dialog.findChild<QComboBox*>("Cb3")->setCurrentIndex(tsFree);
+        return Ok(dialog);
+    };
+    ExpectMessage("自由绘制的文字不能超过100个！"); // in place of the drawing dialog
+    ExpectMessage("自由绘制的文字不能超过100个！");
+    Click(tcText);
+    EXPECT_EQ(Steps(), 0);
+
+    const QString most(1999, 'i');
+    for (const QString end : {"\ni", "😀"}) {
+        Click(tcRichText);
+        Rich()->findChild<QTextEdit*>()->insertPlainText(most + end);
+        Rich()->accept();
+        EXPECT_EQ(TextOf(img->Layers[1].nFont.nText), most);
+        document->UnDoHistory();
+    }
+
+    Click(tcRichText);
+    auto* editor = Rich()->findChild<QTextEdit*>();
+    for (int size = 1; size <= 66; ++size) {
+        Rich()->findChild<QComboBox*>("CB2")->setEditText(QString::number(size));
+        editor->insertPlainText("i");
+    }
+    ExpectMessage("文字格式过多！");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(editor->toPlainText().size(), 65);
+    Rich()->accept();
+    EXPECT_EQ(Steps(), 1);
+}
+
+TEST_F(TextTools, AMereOkKeepsALongNameAndAShape)
+{
+    ASSERT_TRUE(CreateLineLayer(*img, 0, 0, 20, 20, clBlack, 1, psSolid));
+    const QString name = img->Layers[1].nName = QString(20, 'n');
+    main.UpdateLayerList();
+    DialogAnswer = [](QDialog& dialog) {
+        EXPECT_TRUE(dialog.findChild<QRadioButton*>("RB2")->isChecked());
+        return Ok(dialog);
+    };
+    Reopen();
+    EXPECT_EQ(img->Layers[1].nName, name);
+    EXPECT_EQ(img->Layers[1].nType, lkLine);
+    EXPECT_FALSE(document->docchanged);
 }
