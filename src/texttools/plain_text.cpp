@@ -30,17 +30,15 @@ public:
         Widths->setObjectName("ComboBox4");
         Edit1 = Named(new QPlainTextEdit(TextOf(Draft.Layer().nFont.nText), this), "Edit1");
         Edit1->setTabChangesFocus(true);
-        Edit1->setMinimumWidth(540);
         Edit1->selectAll();
-        Body->addWidget(Edit1, 1);
+ AddEditor(Edit1);
         AddArrangements();
         SpinEdit5 = Spin(this, "SpinEdit5", -360, 360, 0);
         CheckBox2 = Check(this, "CheckBox2", "背景透明", true);
         AddEffects(false);
-        Body->addLayout(Line({Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"),
-                              ComboBox3, CheckBox2}));
-        Body->addLayout(
-            Line({Caption("图层旋转:"), SpinEdit5, Caption("平滑:"), Cb4, Caption("特效:"), ComboBox1}));
+        AddRow({Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"),
+                              ComboBox3, CheckBox2});
+        AddRow({Caption("图层旋转:"), SpinEdit5, Caption("平滑:"), Cb4, Caption("特效:"), ComboBox1});
         Fill(Draft.Layer());
         ShowArrangement();
 
@@ -73,7 +71,7 @@ private:
                     "只有文字按指定角度旋转(支持多行文本)", "所有文字围绕成一个圆形(不支持多行文本)",
                     "环绕字(不支持多行文本)", "通过鼠标自由绘制", "竖向排列(支持多行文本,不支持旋转)",
                     "3D文字(暂不支持多行文本)"});
-        Body->addLayout(Line({Caption("排列方式:"), Cb3}));
+        AddRow({Caption("排列方式:"), Cb3});
         auto* const row = new QHBoxLayout;
         const auto add = [&]<class T>(const QString& caption, T* control, QList<int> styles) {
             if (!caption.isEmpty())
@@ -101,7 +99,7 @@ private:
         for (const auto& [control, styles] : only)
             row->addWidget(control);
         row->addStretch();
-        Body->addLayout(row);
+ Grid->addLayout(row, Grid->rowCount(), 1, 1, Columns - 1);
     }
 
     void ShowArrangement()

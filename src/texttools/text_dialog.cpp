@@ -50,11 +50,13 @@ QString GetFontSizeName(int size)
     return size < 0 ? QString::number(-qint64(size)) + "像素" : QString::number(size);
 }
 
-TkvFont LastUsedFont(TColor color)
+TkvFont StartingFont(TColor color, bool rich)
 {
     TkvFont font{};
-    SetText(font.FontName, RegReadStr("Text", "FontName", "宋体"));
-    font.FontSize = GetFontSizeEx(RegReadStr("Text", "FontSizeText", "二号")).value_or(DefaultSize);
+    SetText(font.FontName, rich ? "宋体" : RegReadStr("Text", "FontName", "宋体"));
+    font.FontSize = GetFontSizeEx(rich ? "" : RegReadStr("Text", "FontSizeText", "二号")).value_or(DefaultSize);
+    font.nUseRTF = rich;
+    font.FillMode = font.FrameWidth = rich;
     font.FontColor = color;
     font.nOptimize = 3;
     return font;
@@ -208,11 +210,23 @@ int TTextDialog::LineWidth() const
     return leading.match(Widths->currentText()).captured(1).toInt();
 }
 
-QHBoxLayout* TTextDialog::Line(std::initializer_list<QWidget*> controls)
+void TTextDialog::AddRow(std::initializer_list<QWidget*> controls)
 {
-    QHBoxLayout* const row = InRow(controls);
-    row->addStretch();
-    return row;
+    const int row = Grid->rowCount();
+    for (int column = 0; QWidget* control : controls) {
+        const bool last = column + 1 == int(controls.size());
+        Grid->addWidget(control, row, column, 1, last ? Columns - column : 1);
+        ++column;
+    }
+}
+
+void TTextDialog::AddEditor(QWidget* editor)
+{
+    editor->setMinimumWidth(540);
+    Body->addWidget(editor, 1);
+    Grid = new QGridLayout;
+    Grid->setColumnStretch(Columns - 1, 1);
+    Body->addLayout(Grid);
 }
 
 void TTextDialog::PreviewChanges()

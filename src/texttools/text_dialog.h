@@ -25,8 +25,8 @@ void PlaceFreeLetters(TkvFont& font, const std::vector<TFreeLetter>& placed, TPo
 // Negative sizes are pixels, the others points. No value for a text that is no size.
 std::optional<int> GetFontSizeEx(const QString& text);
 QString GetFontSizeName(int size);
-// An empty text in the font that was used last.
-TkvFont LastUsedFont(TColor color);
+// An empty text. Plain text starts in the font that was used last.
+TkvFont StartingFont(TColor color, bool rich);
 
 // The font row on top, the controls that both dialogs have, the preview and the checks at OK.
 class TTextDialog : public TDialog
@@ -58,9 +58,12 @@ protected:
     void ShowFont(const TFont& font);
     void AddEffects(bool keepLast);
     int LineWidth() const;
-    static QHBoxLayout* Line(std::initializer_list<QWidget*> controls);
+    void AddEditor(QWidget* editor); // with the grid below it
+    void AddRow(std::initializer_list<QWidget*> controls); // of the grid; the last takes the rest
     QLabel* Caption(const QString& text) { return new QLabel(text, this); }
 
+    static constexpr int Columns = 8;
+    QGridLayout* Grid = nullptr;
     TTextDraft Draft;
     TFont Font;                                                  // as the font row shows it
     QComboBox *Cb1, *CB2; // its name and size

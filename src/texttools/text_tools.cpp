@@ -39,12 +39,10 @@ void EditText(TForm2& document, bool preferRich)
 
 void NewText(TForm2& document, TPoint point, TColor color, bool rich)
 {
-    TkvFont font = LastUsedFont(color);
+    TkvFont font = StartingFont(color, rich);
     const int number = document.qzImg->TheLastLayerExID[lkText];
     SetText(font.nText, rich ? document.qzImg->GetNextLayerNameEx(lkText) : "文字层");
     document.qzImg->TheLastLayerExID[lkText] = number; // the layer gets the same name
-    font.nUseRTF = rich;
-    font.FillMode = font.FrameWidth = rich;
     font.nMaxWidth = std::max(0, document.qzImg->PicWidth - point.x);
     if (std::optional<TTextDraft> draft = TTextDraft::Create(document, point, font))
         (rich ? OpenRichTextDialog : RunPlainTextDialog)(std::move(*draft), QString::number(font.nMaxWidth) +
