@@ -14,8 +14,11 @@ static QPrinter* current = nullptr; // the last one is never deleted: the applic
 
 QPrinter& Printer()
 {
-    if (!current)
+    if (!current) {
         current = new QPrinter(QPrinter::HighResolution);
+        if (current->outputFormat() == QPrinter::PdfFormat) // a file has no edge that cannot be printed
+            current->setPageMargins({});
+    }
     if (current->resolution() != PrinterDPI) // choosing a printer brings its own
         current->setResolution(PrinterDPI);
     return *current;

@@ -231,17 +231,20 @@ bool Save(const TqzImageVcl& img, const QString& filename, const TFormat& format
         const TFileHeader header = HeaderOf(img, format, texts, uint32_t(thumbnail.size()));
         return !thumbnail.isEmpty() && ReplaceFile(filename, [&](QIODevice& file) {
             TLayeredWriter writer(img, format, file);
-            const bool layers = Put(file, &header, sizeof header) && file.write(thumbnail) == thumbnail.size() &&
-                   std::all_of(img.Layers, img.Layers + img.LayerCount,
-                               [&](const TqzLayer& layer) { return writer.Layer(layer); });
+            const bool layers = Put(file, &header, sizeof header) &&
+                                file.write(thumbnail) == thumbnail.size() &&
+                                std::all_of(img.Layers, img.Layers + img.LayerCount,
+                                            [&](const TqzLayer& layer) { return writer.Layer(layer); });
             oversized = writer.Oversized;
             return layers && writer.Written() && (!format.full || writer.Selection());
         });
     });
     constexpr int WarningBox = 48;
     if (saved && !oversized.isEmpty() && img.OnCallMessageBox)
-        img.OnCallMessageBox(QStringLiteral("以下图层尺寸过大，已作为光栅图层保存，再次打开后不能修改其文字或形状：\r\n") +
-                                 oversized.join(QStringLiteral("、")), WarningBox);
+        img.OnCallMessageBox(
+            QStringLiteral("以下图层尺寸过大，已作为光栅图层保存，再次打开后不能修改其文字或形状：\r\n") +
+                oversized.join(QStringLiteral("、")),
+            WarningBox);
     return saved;
 }
 }

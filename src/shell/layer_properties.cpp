@@ -40,7 +40,8 @@ void EditLayerProperties(TForm1& main, bool shapeAsRaster)
     if (!document)
         return;
     TqzLayer& layer = document->qzImg->Layers[document->qzImg->CurrID];
-    TForm14 dialog(&main, layer, shapeAsRaster ? layer.nType != lkText && !layer.IsAdjustment() : layer.nType == lkRaster);
+    TForm14 dialog(&main, layer,
+                   shapeAsRaster ? layer.nType != lkText && !layer.IsAdjustment() : layer.nType == lkRaster);
     const QString shown = dialog.Edit1->text(); // a longer name is cut there
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;

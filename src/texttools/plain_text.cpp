@@ -31,13 +31,13 @@ public:
         Edit1 = Named(new QPlainTextEdit(TextOf(Draft.Layer().nFont.nText), this), "Edit1");
         Edit1->setTabChangesFocus(true);
         Edit1->selectAll();
- AddEditor(Edit1);
+        AddEditor(Edit1);
         AddArrangements();
         SpinEdit5 = Spin(this, "SpinEdit5", -360, 360, 0);
         CheckBox2 = Check(this, "CheckBox2", "背景透明", true);
         AddEffects(false);
-        AddRow({Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"),
-                              ComboBox3, CheckBox2});
+        AddRow({Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"), ComboBox3,
+                CheckBox2});
         AddRow({Caption("图层旋转:"), SpinEdit5, Caption("平滑:"), Cb4, Caption("特效:"), ComboBox1});
         Fill(Draft.Layer());
         ShowArrangement();
@@ -99,7 +99,7 @@ private:
         for (const auto& [control, styles] : only)
             row->addWidget(control);
         row->addStretch();
- Grid->addLayout(row, Grid->rowCount(), 1, 1, Columns - 1);
+        Grid->addLayout(row, Grid->rowCount(), 1, 1, Columns - 1);
     }
 
     void ShowArrangement()

@@ -66,14 +66,16 @@ public:
         AddEditor(RichEdit1);
         ComboBox4 = List(this, "ComboBox4", {"左", "中", "右"}, std::clamp(font.LineAlign, 0, 2));
         SpeedButton6 = Check(this, "SpeedButton6", "竖向排列", font.nStyle == tsColumns);
-        SpeedButton7 = Check(this, "SpeedButton7", "按角度旋转", font.nStyle == tsTurnedLine || (font.nStyle == tsColumns && font.RCValue % 360 != 0));
+        SpeedButton7 =
+            Check(this, "SpeedButton7", "按角度旋转",
+                  font.nStyle == tsTurnedLine || (font.nStyle == tsColumns && font.RCValue % 360 != 0));
         AddEffects(true);
-AddRow({Caption("对齐:"), ComboBox4, Caption("平滑:"), Cb4, Caption("特效:"), ComboBox1});
-AddRow({Caption("字间距:"), SpinEdit2, Caption("行间距:"), SpinEdit3, Caption("行宽:"), Widths});
-AddRow({Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"), ComboBox3});
-QHBoxLayout* const turning = InRow({SpeedButton6, SpeedButton7, SpinEdit1});
-turning->addStretch();
-Grid->addLayout(turning, Grid->rowCount(), 1, 1, Columns - 1);
+        AddRow({Caption("对齐:"), ComboBox4, Caption("平滑:"), Cb4, Caption("特效:"), ComboBox1});
+        AddRow({Caption("字间距:"), SpinEdit2, Caption("行间距:"), SpinEdit3, Caption("行宽:"), Widths});
+        AddRow({Caption("边线:"), ComboBox2, Caption("线宽:"), SpinEdit4, Caption("填充:"), ComboBox3});
+        QHBoxLayout* const turning = InRow({SpeedButton6, SpeedButton7, SpinEdit1});
+        turning->addStretch();
+        Grid->addLayout(turning, Grid->rowCount(), 1, 1, Columns - 1);
         Fill(font);
 
         connect(SpeedButton7, &QCheckBox::toggled, this, [this](bool on) {

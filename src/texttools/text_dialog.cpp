@@ -54,7 +54,8 @@ TkvFont StartingFont(TColor color, bool rich)
 {
     TkvFont font{};
     SetText(font.FontName, rich ? "宋体" : RegReadStr("Text", "FontName", "宋体"));
-    font.FontSize = GetFontSizeEx(rich ? "" : RegReadStr("Text", "FontSizeText", "二号")).value_or(DefaultSize);
+    font.FontSize =
+        GetFontSizeEx(rich ? "" : RegReadStr("Text", "FontSizeText", "二号")).value_or(DefaultSize);
     font.nUseRTF = rich;
     font.FillMode = font.FrameWidth = rich;
     font.FontColor = color;
@@ -136,12 +137,13 @@ void TTextDialog::AddFontRow()
     CB2 = List(this, "CB2", {});
     for (const TSizeName& size : SizeNames)
         CB2->addItem(size.name);
-    for (const int points : {8, 9, 10, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72, 96, 144, 200})
+    for (const int points : {8, 9, 10, 12, 14, 16, 18, 20, 24, 28, 36, 48, 72, 96, 144, 200, 300, 400, 600})
         CB2->addItem(QString::number(points));
     CB2->setEditable(true);
     CB2->setInsertPolicy(QComboBox::NoInsert);
     CB2->setCompleter(nullptr);
     CB2->setMinimumContentsLength(6);
+    CB2->setMaxVisibleItems(16);
     connect(CB2, &QComboBox::currentTextChanged, this, [=, this](const QString& text) {
         Font.Size = GetFontSizeEx(text).value_or(Font.Size);
         chosen(fpSize);
@@ -213,7 +215,7 @@ int TTextDialog::LineWidth() const
 void TTextDialog::AddRow(std::initializer_list<QWidget*> controls)
 {
     const int row = Grid->rowCount();
-    for (int column = 0; QWidget* control : controls) {
+    for (int column = 0; QWidget * control : controls) {
         const bool last = column + 1 == int(controls.size());
         Grid->addWidget(control, row, column, 1, last ? Columns - column : 1);
         ++column;

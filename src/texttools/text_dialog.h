@@ -58,7 +58,7 @@ protected:
     void ShowFont(const TFont& font);
     void AddEffects(bool keepLast);
     int LineWidth() const;
-    void AddEditor(QWidget* editor); // with the grid below it
+    void AddEditor(QWidget* editor);                       // with the grid below it
     void AddRow(std::initializer_list<QWidget*> controls); // of the grid; the last takes the rest
     QLabel* Caption(const QString& text) { return new QLabel(text, this); }
 
@@ -66,7 +66,7 @@ protected:
     QGridLayout* Grid = nullptr;
     TTextDraft Draft;
     TFont Font;                                                  // as the font row shows it
-    QComboBox *Cb1, *CB2; // its name and size
+    QComboBox *Cb1, *CB2;                                        // its name and size
     TSpinEdit *SpinEdit1, *SpinEdit2, *SpinEdit3, *SpinEdit4;    // angle, letter and line spacing, edge width
     QComboBox *Cb4, *ComboBox1, *ComboBox2, *ComboBox3, *Widths; // smoothing, effect, edge, fill
 

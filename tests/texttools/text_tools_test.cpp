@@ -38,7 +38,8 @@ struct TextTools : WindowTest
         for (const QWidget* control : dialog.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
             if (control->isVisibleTo(&dialog) && control->objectName() != "ComboBox1")
                 shown << control->objectName() + '=' +
-                             control->metaObject()->userProperty().read(control).toString().section(" (", 0, 0);
+                             control->metaObject()->userProperty().read(control).toString().section(" (", 0,
+                                                                                                    0);
         return shown;
     }
     // With the rich text tool, on a letter of the current layer.
