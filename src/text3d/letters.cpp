@@ -50,6 +50,15 @@ struct TFace
     TLetter blank; // what all its letters share
 };
 
+// Qt leaves the subpixel offset of the last glyph that any window drew in the font's face, and adds it to
+// outlines, scaled up. Drawing a tiny glyph clears it; the changing scale keeps that out of the glyph cache.
+void ClearOffset(const QGlyphRun& run)
+{
+    static thread_local uint8_t count = 0;
+    run.rawFont().alphaMapForGlyph(run.glyphIndexes().value(0), QRawFont::PixelAntialiasing,
+                                   QTransform::fromScale((++count + 1) / 65536.0, 1 / 256.0));
+}
+
 QPainterPath Outline(const QTextLine& line, int from, int to, QPointF start)
 {
     QPainterPath outline;
@@ -88,6 +97,7 @@ TLine Paragraph(const QString& text, const std::vector<TFace>& faces, const uint
     if (line.isValid())
         line.setLineWidth(1 << 24);
     layout.endLayout();
+    std::ranges::for_each(layout.glyphRuns(), ClearOffset);
 
     TLine result{{}, faces[0].blank.ascent, faces[0].blank.descent};
     QTextBoundaryFinder letters(QTextBoundaryFinder::Grapheme, text), breaks(QTextBoundaryFinder::Line, text);

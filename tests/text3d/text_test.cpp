@@ -1,7 +1,9 @@
+#include "platform/fonts.h"
 #include "raster/rotate.h"
 #include "support/golden.h"
 #include "text3d/text_layers.h"
 
+#include <QPainter>
 #include <gmock/gmock.h>
 
 #include <numeric>
@@ -152,6 +154,22 @@ TEST_F(Text, SetsEachLetterOnceAndApart)
     font.RCValue = 90;
     Draw(font);
     EXPECT_EQ(Islands(), 4);
+}
+
+TEST_F(Text, DoesNotDependOnWhatWindowsDrewBefore)
+{
+    TkvFont font = Font("迎");
+    font.FontSize = -300;
+    Draw(font);
+    const TBitmap first = layer.mark8;
+    QImage window(20, 20, QImage::Format_RGB32);
+    QPainter painter(&window);
+    QFont small = FontOf({"宋体", -11});
+    small.setHintingPreference(QFont::PreferNoHinting);
+    painter.setFont(small);
+    painter.drawText(QPointF(0.75, 15), "好");
+    Draw(font);
+    EXPECT_TRUE(Same(layer.mark8, first));
 }
 
 TEST_F(Text, AlignsItsLines)

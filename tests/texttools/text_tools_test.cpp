@@ -1,5 +1,5 @@
-#include "layerstyle/layer_style.h"
 #include "formats/layered_files.h"
+#include "layerstyle/layer_style.h"
 #include "shell/commands.h"
 #include "support/window_test.h"
 #include "texttools/text_dialog.h"
