@@ -290,7 +290,7 @@ private:
         }
         QPalette colors = RichEdit1->palette(); // light letters need a darker ground
         colors.setColor(QPalette::Base, qGray(QColorOf(Font.Color).rgb()) > 200 ? Qt::gray : Qt::white);
-        RichEdit1->setPalette(colors);
+        RichEdit1->viewport()->setPalette(colors);
         TTextDialog::Preview();
     }
 

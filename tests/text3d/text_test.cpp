@@ -159,7 +159,7 @@ TEST_F(Text, SetsEachLetterOnceAndApart)
 TEST_F(Text, DoesNotDependOnWhatWindowsDrewBefore)
 {
     TkvFont font = Font("迎");
-    font.FontSize = -300;
+    font.FontSize = -160;
     Draw(font);
     const TBitmap first = layer.mark8;
     QImage window(20, 20, QImage::Format_RGB32);
