@@ -23,7 +23,7 @@ struct TForm18 : TDialog
         Body->addLayout(SizeRows("画面宽度:", SpinEdit1, "画面高度:", SpinEdit2));
         Body->addWidget(new QLabel("调整画布尺寸后，原有内容在新画布中的排列位置:"));
         Body->addWidget(ComboBox1);
-        FocusOn(*SpinEdit1);
+        SpinEdit1->setFocus();
     }
 
     TSpinEdit *const SpinEdit1, *const SpinEdit2;
@@ -48,7 +48,7 @@ public:
         connect(Edit1, &QLineEdit::textEdited, this, [this] { CheckBox1->setChecked(true); });
         connect(Ck2, &QCheckBox::clicked, this, [this] { CheckBox2->setChecked(true); });
         connect(Ck1, &QCheckBox::clicked, this, [this] { CheckBox3->setChecked(true); });
-        FocusOn(*SpinEdit2);
+        SpinEdit2->setFocus();
     }
 
     void Apply(TAnimation& amn) const

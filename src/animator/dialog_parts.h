@@ -36,10 +36,4 @@ inline QLineEdit* DelayEdit(QWidget* parent, const QString& text)
     edit->setFixedWidth(64);
     return edit;
 }
-
-inline void FocusOn(TSpinEdit& first)
-{
-    first.setFocus();
-    first.selectAll();
-}
 }

@@ -164,7 +164,7 @@ public:
         connect(SpinEdit1, &TSpinEdit::Changed, RadioButton1, &QRadioButton::click);
         connect(SpinEdit2, &TSpinEdit::Changed, RadioButton1, &QRadioButton::click);
         connect(SpinEdit3, &TSpinEdit::Changed, RadioButton2, &QRadioButton::click);
-        FocusOn(*SpinEdit1);
+        SpinEdit1->setFocus();
     }
 
     // Frames count from 1.

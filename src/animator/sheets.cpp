@@ -83,7 +83,7 @@ struct TForm23 : TDialog
         grid->addWidget(Text(this, "Label4", "每帧显示时间:"), 1, 0);
         grid->addLayout(Sentence({Edit1, Text(this, "Label5", "秒")}), 1, 1);
         Body->addLayout(grid);
-        FocusOn(*SpinEdit1);
+        SpinEdit1->setFocus();
     }
 
     void accept() override

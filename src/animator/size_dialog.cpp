@@ -25,7 +25,7 @@ TForm3::TForm3(QWidget* parent, std::optional<TSize> old) : TDialog(parent, old 
             [=, this] { Follow(*SpinEdit1, size.width, *SpinEdit2, size.height); });
     connect(SpinEdit2, &TSpinEdit::Changed, this,
             [=, this] { Follow(*SpinEdit2, size.height, *SpinEdit1, size.width); });
-    FocusOn(*SpinEdit1);
+    SpinEdit1->setFocus();
 }
 
 void TForm3::Follow(const TSpinEdit& typed, int was, TSpinEdit& other, int otherwas)

@@ -122,8 +122,7 @@ public:
         Ok->setStyleSheet("font-weight: bold");
         TB->setSingleStep(100);
         TB->setPageStep(1000);
-        PB1->setTextVisible(false);
-        PB1->hide(); // empty, it looks like a text box
+        PB1->hide();
         StaticText1->setMinimumWidth(fontMetrics().horizontalAdvance("000:00.000"));
         LayOut();
 

@@ -66,8 +66,6 @@ TEffectDialog::TEffectDialog(TForm2& document, const TEffectItem& item, const QS
     views->addWidget(Image1);
     views->setFixedSize(Image1->size());
     Image1->Show(PreviewPicture(tmpbmp, room));
-    PB->setTextVisible(false);
-    PB->setFixedHeight(8);
     Body->addWidget(PB);
 }
 
@@ -96,7 +94,6 @@ void TEffectDialog::Finish()
     connect(BitBtn3, &QPushButton::clicked, this, &TEffectDialog::MakeDBDGif);
     InTabOrder({BitBtn3, Ok, Cancel});
     value.Start->setFocus();
-    value.Start->selectAll();
 }
 
 TEffectRun TEffectDialog::Run() const

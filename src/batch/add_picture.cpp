@@ -21,8 +21,7 @@ public:
                               .Start = "开始添加图标(&B)"})
     {
         Edit1->setReadOnly(true);
-        Edit1->setMinimumWidth(360);
-        Rows->Add("Label2", "要添加的图标（Logo）:", {Edit1, BitBtn1});
+        Body->addLayout(InRow({Text(this, "Label2", "要添加的图标（Logo）:"), Edit1, BitBtn1}));
         QScrollArea* const shown = Scrolling(Image1);
         shown->setFixedHeight(120);
         Body->addWidget(shown);

@@ -10,8 +10,8 @@
 #include "ui/font_dialog.h"
 #include "ui/opening_tip.h"
 #include "ui/web.h"
+#include "ui/ask_text.h"
 
-#include <QInputDialog>
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QTimer>
@@ -118,12 +118,8 @@ private:
         };
         add(menu, {{"序号", "序号"}});
         menu->addAction("固定长度的序号", this, [this] {
-            QInputDialog dialog(this);
-            dialog.setWindowTitle("请输入序号长度");
-            dialog.setLabelText("长度范围:2-20  ");
-            dialog.setTextValue("2");
-            if (ShowDialog(dialog) == Accepted)
-                Insert("长序号" + dialog.textValue());
+            if (const std::optional<QString> length = AskText(this, "请输入序号长度", "长度范围:2-20  ", "2"))
+                Insert("长序号" + *length);
         });
         add(menu, {{"文件名", "文件名"},
                    {"含扩展名的文件名", "长文件名"},

@@ -8,8 +8,6 @@ namespace kvimage
 static QProgressBar* ProgressBar(QWidget* parent, const QString& name)
 {
     auto* const bar = Named(new QProgressBar(parent), name);
-    bar->setTextVisible(false);
-    bar->setFixedHeight(10);
     bar->setValue(0);
     return bar;
 }

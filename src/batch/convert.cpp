@@ -1,8 +1,8 @@
 #include "batch/batch_dialog.h"
 #include "platform/files.h"
 #include "ui/file_preview.h"
+#include "ui/file_dialog.h"
 
-#include <QFileDialog>
 
 namespace kvimage
 {
@@ -62,14 +62,12 @@ public:
 private:
     void AddFolder()
     {
-        QFileDialog dialog(this, "选择网页相册文件保存位置");
-        dialog.setFileMode(QFileDialog::Directory);
-        dialog.setOptions(QFileDialog::ShowDirsOnly | QFileDialog::DontUseNativeDialog);
-        if (ShowDialog(dialog) != Accepted)
+        const QString folder = ChooseFolder(this, "选择网页相册文件保存位置");
+        if (folder.isEmpty())
             return;
         const TBusyCursor busy;
         const QStringList types = OpenTypes().front().Extensions,
-                          folders = ListFolderTree(dialog.selectedFiles().value(0));
+                          folders = ListFolderTree(folder);
         for (int i = 0; i < folders.size(); ShowProgress(PB, int(folders.size()), ++i))
             for (const QFileInfo& file : QDir(folders[i]).entryInfoList(QDir::Files | QDir::Hidden))
                 if (types.contains(ExtensionOf(file.fileName())))

@@ -47,11 +47,13 @@ TForm94::TForm94(QWidget* parent) : TDialog(parent, "新建参考线")
     Cb1 = Units(this, "Cb1");
     SpinEdit1 = Spin(this, "SpinEdit1", 1, 32, 2);
     Body->addWidget(Direction(this, Rb1, Rb2));
-    Body->addLayout(InRow({Text(this, "Label1", "位置:"), Edit1, Cb}));
-    Body->addLayout(InRow({CheckBox1, Edit2, Cb1}));
-    auto* series = InRow({Text(this, "Label2", "连续建"), SpinEdit1, Text(this, "Label3", "条")});
+    auto* series = InRow({SpinEdit1, Text(this, "Label3", "条")});
     series->addStretch();
-    Body->addLayout(series);
+    auto* const form = new QFormLayout;
+    form->addRow(Text(this, "Label1", "位置:"), InRow({Edit1, Cb}));
+    form->addRow(CheckBox1, InRow({Edit2, Cb1}));
+    form->addRow(Text(this, "Label2", "连续建"), series);
+    Body->addLayout(form);
 
     (Setting(Section, "way", 1) == 1 ? Rb2 : Rb1)->setChecked(true);
     Edit1->setText(RegReadStr(Section, "Pos", "0"));
@@ -59,6 +61,7 @@ TForm94::TForm94(QWidget* parent) : TDialog(parent, "新建参考线")
     Edit2->setText(RegReadStr(Section, "PosSpace", "100"));
     SpinEdit1->SetValue(Setting(Section, "SCount", 2));
     Cb1->setCurrentIndex(Setting(Section, "SpaceUint", 0));
+    Edit1->setFocus();
 }
 
 void TForm94::AddGuides(TqzImageVcl& img) const

@@ -188,7 +188,6 @@ TForm55::TForm55(QWidget* parent) : TDialog(parent, "羽化选区")
     Body->addWidget(
         Row({Text(this, "Label1", "羽化半径:"), field, Text(this, "Label2", "像素(半径范围:0.6-200)")}));
     Edit1->setFocus();
-    Edit1->selectAll();
     connect(Edit1, &QLineEdit::editingFinished, this, [this] { Edit1->setText(NumberText(Radius(), 3)); });
 }
 

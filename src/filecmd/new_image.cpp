@@ -6,11 +6,11 @@
 #include "platform/texts.h"
 #include "shell/commands.h"
 #include "ui/file_dialog.h"
+#include "ui/ask_text.h"
 
 #include <QFileInfo>
 #include <QFormLayout>
 #include <QGroupBox>
-#include <QInputDialog>
 
 namespace kvimage
 {
@@ -166,13 +166,11 @@ TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新
     QPushButton* const byTemplate = Button(this, "Button1", "根据模板创建图像(&M)...");
     byTemplate->setEnabled(FindCommand("M2Click"));
     Buttons->insertWidget(0, byTemplate);
-    for (QPushButton* link : {Label8, byTemplate})
-        link->setFlat(true);
+    Label8->setFlat(true);
 
     RefNewList({});
     Show(image);
     Edit1->setFocus();
-    Edit1->selectAll();
     for (QLineEdit* edit : {Edit1, Edit2})
         connect(edit, &QLineEdit::textChanged, this, &TfrmNew::Measure);
     connect(SpinEdit1, &TSpinEdit::Changed, this, &TfrmNew::Measure);
@@ -280,14 +278,10 @@ void TfrmNew::RefNewList(const QString& selected)
 
 void TfrmNew::AddPreset()
 {
-    QInputDialog dialog(this);
-    dialog.setWindowTitle("请输入预设名称：");
-    dialog.setLabelText({});
-    dialog.setTextValue(SizeText());
-    if (ShowDialog(dialog) != QDialog::Accepted)
-        return;
-    SavePreset(dialog.textValue(), Values());
-    RefNewList(dialog.textValue());
+    if (const std::optional<QString> name = AskText(this, "请输入预设名称：", {}, SizeText())) {
+        SavePreset(*name, Values());
+        RefNewList(*name);
+    }
 }
 
 void TfrmNew::RemovePreset()

@@ -7,10 +7,10 @@
 #include "ui/content_list.h"
 #include "ui/dialog.h"
 #include "ui/slider_row.h"
+#include "ui/ask_text.h"
 
 #include <QFileInfo>
 #include <QGroupBox>
-#include <QInputDialog>
 #include <QMouseEvent>
 #include <QPainter>
 
@@ -246,12 +246,10 @@ void TCurveEditor::LoadPreset()
 
 void TCurveEditor::SavePreset()
 {
-    QInputDialog input(this);
-    input.setWindowTitle("保存到预设列表");
-    input.setLabelText("请输入预设名称：");
-    if (ShowDialog(input) != QDialog::Accepted || input.textValue().trimmed().isEmpty())
+    const QString name = AskText(this, "保存到预设列表", "请输入预设名称：").value_or(QString());
+    if (name.trimmed().isEmpty())
         return;
-    const QString name = input.textValue(), folder = UserFolder("Curve"), path = folder + name + ".cve";
+    const QString folder = UserFolder("Curve"), path = folder + name + ".cve";
     if (!IsPlainFileName(name)) {
         ShowMessage(this, "请输入正确的文件名。", QMessageBox::Critical);
         return;

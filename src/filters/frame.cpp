@@ -221,7 +221,7 @@ QPushButton* TFilterDialog::AddButton(const QString& name, const QString& captio
                                       const std::function<void()>& click)
 {
     QPushButton* const button = Button(this, name, caption);
-    Buttons->insertWidget(Buttons->indexOf(Ok), button);
+    Buttons->insertWidget(Buttons->indexOf(Ok) - 1, button);
     connect(button, &QPushButton::clicked, this, click);
     return button;
 }
@@ -251,6 +251,8 @@ void TFilterDialog::PlaceSharedControls()
         (Body->count() == 1 ? Rows : new TRows(this, Body))->Add(ScopeLabel, {Rb1, Rb2});
     }
     Body->addStretch();
+    if (!testAttribute(Qt::WA_Resized))
+        resize(sizeHint()); // Qt would make a single row higher than it is
 }
 
 void TFilterDialog::WatchControls()

@@ -147,7 +147,7 @@ protected:
     TPBColor* Swatch(const QString& name, TColor color);
     // A titled box in Body with one radio button in each row, and the swatch beside the one that fills.
     TRows* ChoiceBox(const QString& title, QButtonGroup* choice, int filling, TPBColor* swatch);
-    // A button at the left of OK and Cancel.
+    // A button at the left end of the row of OK and Cancel.
     QPushButton* AddButton(const QString& name, const QString& caption, const std::function<void()>& click);
 
     TPreviewSession& layer;

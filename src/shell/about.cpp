@@ -7,10 +7,10 @@
 #include "ui/icons.h"
 #include "ui/message.h"
 #include "ui/web.h"
+#include "ui/ask_text.h"
 
 #include <QFormLayout>
 #include <QGridLayout>
-#include <QInputDialog>
 #include <QKeyEvent>
 #include <QPainter>
 
@@ -89,11 +89,7 @@ void TForm31::keyPressEvent(QKeyEvent* event)
     if (ky != RegReadStr("About", "AccessCode", {}))
         return;
     ky.clear();
-    QInputDialog box(this);
-    box.setWindowTitle(windowTitle());
-    box.setLabelText({});
-    box.setTextValue(RegReadStr("About", "Text", {}));
-    ShowDialog(box);
+    AskText(this, windowTitle(), {}, RegReadStr("About", "Text", {}));
 }
 
 void TForm31::keyReleaseEvent(QKeyEvent* event)

@@ -18,7 +18,6 @@ public:
         auto* row = new QHBoxLayout;
         Edit1 = Edit(this, "Edit1", layer.nName);
         Edit1->setMaxLength(16);
-        Edit1->selectAll();
         row->addWidget(new QLabel("图层名称:", this));
         row->addWidget(Edit1);
         Body->addLayout(row);

@@ -11,8 +11,8 @@
 #include "ui/color_box.h"
 #include "ui/dialog.h"
 #include "ui/slider_row.h"
+#include "ui/file_dialog.h"
 
-#include <QFileDialog>
 #include <QTabWidget>
 #include <QTemporaryFile>
 #include <QToolBar>
@@ -200,11 +200,9 @@ private:
         QPushButton* const browse = Button(this, "BitBtn3", "浏览(&B)");
         page->addLayout(InRow({Words("历史记录文件夹:"), Edit3, browse}));
         connect(browse, &QPushButton::clicked, this, [this] {
-            QFileDialog dialog(this, "请选持保存历史记录的文件夹", Edit3->text());
-            dialog.setFileMode(QFileDialog::Directory);
-            dialog.setOption(QFileDialog::ShowDirsOnly);
-            if (ShowDialog(dialog) == QDialog::Accepted)
-                Edit3->setText(dialog.selectedFiles().value(0));
+            const QString folder = ChooseFolder(this, "请选持保存历史记录的文件夹", Edit3->text());
+            if (!folder.isEmpty())
+                Edit3->setText(folder);
         });
     }
 

@@ -8,14 +8,12 @@
 #include "shell/option_bar.h"
 #include "shell/toolbox.h"
 #include "ui/balloon_tip.h"
-#include "ui/controls.h"
 #include "ui/menu_table.h"
 #include "ui/message.h"
 #include "ui/web.h"
 
 #include <QFile>
 #include <QFileInfo>
-#include <QHBoxLayout>
 #include <QScreen>
 #include <QTextBrowser>
 #include <QToolBar>
@@ -25,34 +23,25 @@ namespace kvimage
 {
 static const QString ShownCount = "已显示次数";
 
-TForm83::TForm83(QWidget* parent, const QString& caption, const QString& address) : QDialog(parent)
+TForm83::TForm83(QWidget* parent, const QString& caption, const QString& address) : TDialog(parent, caption)
 {
-    setWindowTitle(caption);
     QPalette white = palette();
     white.setColor(QPalette::Window, Qt::white);
     setPalette(white);
-    auto* column = new QVBoxLayout(this);
-    column->setSizeConstraint(QLayout::SetFixedSize);
+    layout()->setSizeConstraint(QLayout::SetFixedSize);
     Image1 = Named(new QLabel(this), "Image1");
     Web1 = Named(new QTextBrowser(this), "Web1");
     Web1->setOpenLinks(false);
     Web1->setFrameShape(QFrame::NoFrame);
     Image1->hide();
     Web1->hide();
-    column->addWidget(Image1);
-    column->addWidget(Web1);
+    Body->addWidget(Image1);
+    Body->addWidget(Web1);
 
-    auto* buttons = new QHBoxLayout;
-    auto* ok = Button(this, "BitBtn1", "确定(&T)");
+    Named(Cancel, {})->hide();
     BitBtn2 = Button(this, "BitBtn2", "查看更详细的使用说明");
     BitBtn2->setEnabled(!address.isEmpty());
-    buttons->addStretch();
-    buttons->addWidget(ok);
-    buttons->addWidget(BitBtn2);
-    buttons->addStretch();
-    column->addSpacing(12);
-    column->addLayout(buttons);
-    connect(ok, &QPushButton::clicked, this, &QDialog::accept);
+    Buttons->insertWidget(0, BitBtn2);
     connect(BitBtn2, &QPushButton::clicked, this, [this, address] { OpenHelp(this, address); });
     connect(Web1, &QTextBrowser::anchorClicked, this,
             [this](const QUrl& link) { OpenHelp(this, link.toString()); });
@@ -80,7 +69,7 @@ void TForm83::EnableDetails(bool on)
 // Beside the pointer, inside the screen.
 void TForm83::showEvent(QShowEvent* event)
 {
-    QDialog::showEvent(event);
+    TDialog::showEvent(event);
     const QRect screen = this->screen()->availableGeometry();
     const QPoint pointer = QCursor::pos();
     move(std::max(0, std::min(pointer.x(), screen.right() - frameGeometry().width())),

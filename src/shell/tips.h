@@ -2,11 +2,9 @@
 // What the editor explains on its own, a limited number of times: the help tips that Help.ini lists for
 // commands and tools, and the balloons at the option bar and at the foreground colour.
 
-#include <QDialog>
+#include "ui/dialog.h"
 
 class QAction;
-class QLabel;
-class QPushButton;
 class QTextBrowser;
 
 namespace kvimage
@@ -14,7 +12,7 @@ namespace kvimage
 class TForm1;
 
 // Shows a tip as a picture, a text or a page.
-class TForm83 : public QDialog
+class TForm83 : public TDialog
 {
     Q_OBJECT
 public:

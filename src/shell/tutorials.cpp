@@ -31,6 +31,7 @@ public:
             "QListWidget::item { padding: 6px 8px; border-bottom: 1px solid #E8ECEF }"
             "QListWidget::item:hover, QListWidget::item:selected { background: #E6F0FA; color: #1f6fc4 }");
         resize(460, 457);
+        addAction({}, Qt::Key_Escape, this, &QWidget::close);
 
         auto* head = Named(new QWidget(this), "Panel1");
         QLabel* const picture = Text(head, "Image1", {});

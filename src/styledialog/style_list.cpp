@@ -5,8 +5,8 @@
 #include "ui/content_list.h"
 #include "ui/controls.h"
 #include "ui/message.h"
+#include "ui/ask_text.h"
 
-#include <QInputDialog>
 #include <QListWidget>
 #include <QVBoxLayout>
 
@@ -49,12 +49,10 @@ void TStyleList::Fill(const QString& chosen)
 
 void TStyleList::Save()
 {
-    QInputDialog input(this);
-    input.setWindowTitle("保存样式");
-    input.setLabelText("请输入样式名称：");
-    if (ShowDialog(input) != QDialog::Accepted)
+    const std::optional<QString> typed = AskText(this, "保存样式", "请输入样式名称：");
+    if (!typed)
         return;
-    const QString name = input.textValue().trimmed();
+    const QString name = typed->trimmed();
     if (!IsPlainFileName(name)) {
         ShowMessage(this, "请输入正确的文件名。", QMessageBox::Critical);
         return;

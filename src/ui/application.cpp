@@ -21,6 +21,8 @@ static QPalette Colors()
     colors.setColor(QPalette::HighlightedText, Qt::white);
     colors.setColor(QPalette::ToolTipBase, QColor(0xFF, 0xFB, 0xE6));
     colors.setColor(QPalette::ToolTipText, QColor(0x33, 0x3B, 0x44));
+    colors.setColor(QPalette::Link, QColor(0x1F, 0x6F, 0xC4));
+    colors.setColor(QPalette::Disabled, QPalette::Base, colors.color(QPalette::Window));
     for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
         colors.setColor(QPalette::Disabled, role, QColor(0x9A, 0xA3, 0xAC));
     return colors;
@@ -29,7 +31,9 @@ static QPalette Colors()
 // Compact, so that everything fits on a screen of 1366 x 768.
 static const char* const Style = R"(
 QToolBar { border: 0; border-bottom: 1px solid #D5DAE0; padding: 1px 4px; spacing: 1px; }
-QDialogButtonBox { dialogbuttonbox-buttons-have-icons: 0; }
+QDialogButtonBox { dialogbuttonbox-buttons-have-icons: 0; button-layout: 0; }
+QDialog QProgressBar { max-height: 6px; border: 0; border-radius: 3px; background: #DCE1E6; color: transparent; }
+QDialog QProgressBar::chunk { border-radius: 3px; background: #2F80D0; }
 QMenuBar { background: #F1F3F5; }
 QDockWidget QTabBar::tab { padding: 3px 6px; border: 0; border-bottom: 2px solid transparent; }
 QDockWidget QTabBar::tab:selected { border-bottom-color: #2F80D0; }

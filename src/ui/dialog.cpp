@@ -1,10 +1,15 @@
 #include "ui/dialog.h"
 
+#include <QTabBar>
+#include <QTabWidget>
+
 TDialog::TDialog(QWidget* parent, const QString& caption) : QDialog(parent)
 {
     setWindowTitle(caption);
     auto* frame = new QVBoxLayout(this);
     frame->setSizeConstraint(QLayout::SetMinimumSize);
+    // The title bar shows the whole caption beside its icon and buttons.
+    frame->addStrut(std::max(240, fontMetrics().horizontalAdvance(caption) * 9 / 8 + 100));
     Body = new QVBoxLayout;
     Buttons = new QHBoxLayout;
     frame->addLayout(Body);
@@ -25,7 +30,13 @@ TDialog::TDialog(QWidget* parent, const QString& caption) : QDialog(parent)
 static void CollectTabStops(QLayoutItem& item, QWidgetList& stops)
 {
     QWidget* const widget = item.widget();
-    if (widget && widget->focusPolicy() & Qt::TabFocus)
+    if (auto* const tabs = qobject_cast<QTabWidget*>(widget)) {
+        stops << tabs->tabBar();
+        for (int i = 0; i < tabs->count(); ++i) {
+            QWidgetItem page(tabs->widget(i));
+            CollectTabStops(page, stops);
+        }
+    } else if (widget && widget->focusPolicy() & Qt::TabFocus)
         stops << widget;
     else if (QLayout* const layout = widget ? widget->layout() : item.layout())
         for (int i = 0; i < layout->count(); ++i)
@@ -36,9 +47,24 @@ static void CollectTabStops(QLayoutItem& item, QWidgetList& stops)
                 stops << part;
 }
 
+// Of the controls with the lowest rank, the first one gets the focus.
+static int FocusRank(const QWidget* stop)
+{
+    const auto* radio = qobject_cast<const QRadioButton*>(stop);
+    const auto* button = qobject_cast<const QPushButton*>(stop);
+    if (!stop->isEnabled() || !stop->isVisibleTo(stop->window()) || (radio && !radio->isChecked()) ||
+        qobject_cast<const QSlider*>(stop) || qobject_cast<const QScrollArea*>(stop) ||
+        qobject_cast<const QTabBar*>(stop))
+        return 4;
+    if (button)
+        return button->isDefault() ? 2 : 3;
+    return qobject_cast<const QComboBox*>(stop) ? 1 : 0;
+}
+
 void TDialog::showEvent(QShowEvent* event)
 {
-    // Enter stays with OK after a click on another button.
+    if (event->spontaneous()) // back from another desktop
+        return;
     for (QPushButton* button : findChildren<QPushButton*>())
         if (button != Ok && button != Cancel && button->window() == this)
             button->setAutoDefault(false);
@@ -46,12 +72,11 @@ void TDialog::showEvent(QShowEvent* event)
     CollectTabStops(*layout(), stops);
     for (int i = 1; i < stops.size(); ++i)
         setTabOrder(stops[i - 1], stops[i]);
-    const auto first = std::ranges::find_if(stops, [this](const QWidget* stop) {
-        const auto* radio = qobject_cast<const QRadioButton*>(stop);
-        return !qobject_cast<const QSlider*>(stop) && stop->isEnabled() && stop->isVisibleTo(this) &&
-               (!radio || radio->isChecked());
-    });
-    if (!focusWidget() && first != stops.end())
-        (*first)->setFocus(Qt::TabFocusReason);
+    if (!focusWidget())
+        std::ranges::min(stops, {}, FocusRank)->setFocus(Qt::TabFocusReason);
+    if (auto* const spin = qobject_cast<QAbstractSpinBox*>(focusWidget()))
+        spin->selectAll();
+    else if (auto* const edit = qobject_cast<QLineEdit*>(focusWidget()))
+        edit->selectAll();
     QDialog::showEvent(event);
 }

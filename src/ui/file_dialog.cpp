@@ -57,6 +57,19 @@ QList<QUrl> WithUserFolders(QList<QUrl> places)
     }
     return places;
 }
+
+void Furnish(QFileDialog& dialog)
+{
+    dialog.setSidebarUrls(WithUserFolders(dialog.sidebarUrls()));
+    auto* details = dialog.findChild<QTreeView*>("treeView");
+    for (const int column : {1, 2, 3})
+        details->setItemDelegateForColumn(column, new TFileDetails(details));
+    auto* header = details->header();
+    header->setStretchLastSection(false);
+    header->setSectionResizeMode(QHeaderView::ResizeToContents);
+    header->setSectionResizeMode(0, QHeaderView::Stretch);
+    dialog.findChild<QListView*>("sidebar")->setMinimumWidth(110);
+}
 }
 
 TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vector<TFileType>& filetypes,
@@ -91,15 +104,7 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     });
     connect(this, &QFileDialog::filterSelected, this, &TFileDialog::ChooseType);
     connect(this, &QDialog::finished, this, CloseBalloonTip);
-    setSidebarUrls(WithUserFolders(sidebarUrls()));
-    auto* details = findChild<QTreeView*>("treeView");
-    for (const int column : {1, 2, 3})
-        details->setItemDelegateForColumn(column, new TFileDetails(details));
-    auto* header = details->header();
-    header->setStretchLastSection(false);
-    header->setSectionResizeMode(QHeaderView::ResizeToContents);
-    header->setSectionResizeMode(0, QHeaderView::Stretch);
-    findChild<QListView*>("sidebar")->setMinimumWidth(110);
+    Furnish(*this);
     resize(800, 620);
 }
 
@@ -186,6 +191,16 @@ QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFil
     if (!start.isEmpty())
         dialog.SetFileName(start);
     return ShowDialog(dialog) == QDialog::Accepted ? dialog.FileName() : QString();
+}
+
+QString ChooseFolder(QWidget* parent, const QString& title, const QString& start)
+{
+    QFileDialog dialog(parent, title, start);
+    dialog.setFileMode(QFileDialog::Directory);
+    dialog.setOptions(QFileDialog::ShowDirsOnly | QFileDialog::DontUseNativeDialog);
+    Furnish(dialog);
+    dialog.resize(800, 480);
+    return ShowDialog(dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }
 
 bool MayReplace(QWidget* parent, const QString& path)

@@ -32,8 +32,9 @@ private:
     QString shown;
 };
 
-// One file to open; empty when the user cancels.
+// One file to open, or a folder; empty when the user cancels.
 QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFileType>& types,
                    const QString& start = {});
+QString ChooseFolder(QWidget* parent, const QString& title, const QString& start = {});
 // Asks before an existing file is overwritten whose name the user did not confirm in a save dialog.
 bool MayReplace(QWidget* parent, const QString& path);

@@ -26,6 +26,17 @@ static void DrawSign(QPainter& painter, QStyle::SubControl button)
     }
 }
 
+QSize TFlatStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                                   const QWidget* widget) const
+{
+    QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+    if (type == CT_PushButton) // Fusion lets a long caption touch the frame
+        size.setWidth(std::max(size.width(), contents.width() + 20));
+    if (type == CT_SpinBox && widget && widget->window()->inherits("QDialog")) // as wide as a slider's field
+        size.setWidth(std::max(size.width(), 68));
+    return size;
+}
+
 void TFlatStyle::drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
                                     QPainter* painter, const QWidget* widget) const
 {

@@ -4,6 +4,7 @@
 #include "animator/commands.h"
 #include "ui/controls.h"
 #include "ui/message.h"
+#include "support/looks.h"
 
 #include <QFileDialog>
 #include <QTemporaryDir>
@@ -57,6 +58,7 @@ protected:
             return answer;
         };
         DialogAnswer = [this](QDialog& dialog) {
+            ExpectCommonLook(dialog);
             if (!users.isEmpty())
                 return users.takeFirst()(dialog);
             ADD_FAILURE() << "unexpected dialog " << dialog.windowTitle().toStdString();

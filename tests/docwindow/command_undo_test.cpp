@@ -5,6 +5,7 @@
 #include "support/facts.h"
 #include "support/window_test.h"
 #include "ui/controls.h"
+#include "support/looks.h"
 
 #include <QFileDialog>
 #include <QMenu>
@@ -25,12 +26,14 @@ namespace
 class EveryCommand : public WindowTest
 {
 protected:
-    // `check` runs the item; afterwards the document is a new one with everything in it.
-    void ForEach(const std::function<void(QAction& item)>& check)
+    // `check` runs the item; afterwards the document is a new one with everything in it. Of the menus `asking`
+    // only the items that open a dialog are run.
+    void ForEach(const std::function<void(QAction& item)>& check, const QStringList& asking = {})
     {
-        for (const char* menu : {"mnuEdit", "mnuImg", "L3", "mnuSel", "N29", "mnuEff"})
+        for (const QString& menu : QStringList{"mnuEdit", "mnuImg", "L3", "mnuSel", "N29", "mnuEff"} + asking)
             for (QAction* item : ItemsOf(*main.PopupMenu(menu))) {
-                if (!FindCommand(TMenuTable::Handler(*item)) || Elsewhere.contains(item->objectName()))
+                if (!FindCommand(TMenuTable::Handler(*item)) || Elsewhere.contains(item->objectName()) ||
+                    (asking.contains(menu) && !item->text().endsWith("...")))
                     continue;
                 SCOPED_TRACE((item->objectName() + ' ' + item->text()).toStdString());
                 Reset();
@@ -130,6 +133,7 @@ TEST_F(EveryCommand, CanBeCancelled)
     };
     DialogAnswer = [&](QDialog& dialog) {
         asked = true;
+        ExpectCommonLook(dialog);
         for (TTrackBar* bar : dialog.findChildren<TTrackBar*>())
             bar->setValue(bar->value() + 7);
         dialog.reject();
@@ -144,7 +148,7 @@ TEST_F(EveryCommand, CanBeCancelled)
         EXPECT_EQ(Steps(), 0);
         EXPECT_FALSE(document->docchanged);
         ++cancelled;
-    });
+    }, {"mnuFile", "mnuView", "mnuTools"});
     EXPECT_GT(cancelled, 10);
 }
 

@@ -9,7 +9,6 @@
 #include "ui/controls.h"
 
 #include <QColorDialog>
-#include <QInputDialog>
 
 using namespace kvimage;
 
@@ -117,7 +116,7 @@ void FilterTest::Play(QDialog& dialog)
         if (name == "close")
             Close(dialog, value == "ok");
         else if (name == "answer")
-            dynamic_cast<QInputDialog&>(dialog).setTextValue(value);
+            dialog.findChild<QLineEdit*>("Edit1")->setText(value);
         else if (QWidget* const control = dialog.findChild<QWidget*>(name))
             Set(*control, value);
         else

@@ -11,7 +11,6 @@
 #include <QBuffer>
 #include <QClipboard>
 #include <QCryptographicHash>
-#include <QInputDialog>
 
 using namespace kvimage;
 
@@ -33,8 +32,8 @@ protected:
         TStylePage page, const std::function<void()>& user = [] {}, int answer = QDialog::Accepted)
     {
         DialogAnswer = [&](QDialog& shown) {
-            if (auto* input = qobject_cast<QInputDialog*>(&shown)) {
-                input->setTextValue(typed);
+            if (shown.objectName() == "TTextQuestion") {
+                shown.findChild<QLineEdit*>("Edit1")->setText(typed);
                 return int(QDialog::Accepted);
             }
             if (shown.objectName() != "TForm63")
