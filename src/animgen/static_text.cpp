@@ -22,6 +22,7 @@ public:
         Memo1 = font->AddMemo(Prompt);
         LayOut();
         Memo1->installEventFilter(this);
+        font->findChild<QComboBox*>("Cb1")->setFocus(); // in the text box it would clear the prompt
         view->viewport()->installEventFilter(this);
         view->viewport()->setCursor(Qt::SizeAllCursor);
         connect(font, &TFontGroup::Changed, this, &TForm16::RefTextEff);

@@ -92,6 +92,7 @@ public:
         ListBox1->addItems(QStringList{"常用边框"} + ListCategories("Frame", TContentOf::Program));
         ListBox1->setFixedSize(130, 170);
         LV2->setFixedHeight(170);
+        LV2->setGridSize(LV2->gridSize() + QSize(24, 0)); // for the whole file names
         Rows->Add({Text(this, "Label2", "选择边框分类")});
         Body->addLayout(InRow({ListBox1, LV2}));
         Body->addWidget(CheckBox1);

@@ -4,13 +4,13 @@
 #include "layerstyle/style_file.h"
 #include "platform/files.h"
 #include "text3d/text_layers.h"
+#include "ui/ask_text.h"
 #include "ui/balloon_tip.h"
 #include "ui/color_swatch.h"
 #include "ui/content_list.h"
 #include "ui/font_dialog.h"
 #include "ui/opening_tip.h"
 #include "ui/web.h"
-#include "ui/ask_text.h"
 
 #include <QMenu>
 #include <QPlainTextEdit>

@@ -3,7 +3,6 @@
 #include "ui/file_preview.h"
 #include "ui/file_dialog.h"
 
-
 namespace kvimage
 {
 namespace
@@ -66,8 +65,7 @@ private:
         if (folder.isEmpty())
             return;
         const TBusyCursor busy;
-        const QStringList types = OpenTypes().front().Extensions,
-                          folders = ListFolderTree(folder);
+        const QStringList types = OpenTypes().front().Extensions, folders = ListFolderTree(folder);
         for (int i = 0; i < folders.size(); ShowProgress(PB, int(folders.size()), ++i))
             for (const QFileInfo& file : QDir(folders[i]).entryInfoList(QDir::Files | QDir::Hidden))
                 if (types.contains(ExtensionOf(file.fileName())))

@@ -5,8 +5,8 @@
 #include "platform/settings.h"
 #include "platform/texts.h"
 #include "shell/commands.h"
-#include "ui/file_dialog.h"
 #include "ui/ask_text.h"
+#include "ui/file_dialog.h"
 
 #include <QFileInfo>
 #include <QFormLayout>

@@ -3,11 +3,11 @@
 #include "filters/histogram.h"
 #include "platform/file_name.h"
 #include "platform/numbers.h"
+#include "ui/ask_text.h"
 #include "ui/balloon_tip.h"
 #include "ui/content_list.h"
 #include "ui/dialog.h"
 #include "ui/slider_row.h"
-#include "ui/ask_text.h"
 
 #include <QFileInfo>
 #include <QGroupBox>

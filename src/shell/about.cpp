@@ -3,11 +3,11 @@
 #include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
+#include "ui/ask_text.h"
 #include "ui/controls.h"
 #include "ui/icons.h"
 #include "ui/message.h"
 #include "ui/web.h"
-#include "ui/ask_text.h"
 
 #include <QFormLayout>
 #include <QGridLayout>

@@ -10,8 +10,8 @@
 #include "ui/balloon_tip.h"
 #include "ui/color_box.h"
 #include "ui/dialog.h"
-#include "ui/slider_row.h"
 #include "ui/file_dialog.h"
+#include "ui/slider_row.h"
 
 #include <QTabWidget>
 #include <QTemporaryFile>

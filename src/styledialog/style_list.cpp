@@ -2,10 +2,10 @@
 
 #include "platform/file_name.h"
 #include "platform/files.h"
+#include "ui/ask_text.h"
 #include "ui/content_list.h"
 #include "ui/controls.h"
 #include "ui/message.h"
-#include "ui/ask_text.h"
 
 #include <QListWidget>
 #include <QVBoxLayout>

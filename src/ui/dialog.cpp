@@ -56,8 +56,8 @@ static int FocusRank(const QWidget* stop)
         qobject_cast<const QSlider*>(stop) || qobject_cast<const QScrollArea*>(stop) ||
         qobject_cast<const QTabBar*>(stop))
         return 4;
-    if (button)
-        return button->isDefault() ? 2 : 3;
+    if (button || qobject_cast<const QToolButton*>(stop))
+        return button && button->isDefault() ? 2 : 3;
     return qobject_cast<const QComboBox*>(stop) ? 1 : 0;
 }
 

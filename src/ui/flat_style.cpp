@@ -32,8 +32,6 @@ QSize TFlatStyle::sizeFromContents(ContentsType type, const QStyleOption* option
     QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
     if (type == CT_PushButton) // Fusion lets a long caption touch the frame
         size.setWidth(std::max(size.width(), contents.width() + 20));
-    if (type == CT_SpinBox && widget && widget->window()->inherits("QDialog")) // as wide as a slider's field
-        size.setWidth(std::max(size.width(), 68));
     return size;
 }
 

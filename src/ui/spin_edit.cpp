@@ -36,9 +36,10 @@ QSize TSpinEdit::sizeHint() const
 {
     const int digits =
         min == max ? 6 : std::max(QString::number(min).size(), QString::number(max).size()) + 1;
+    const int least = window()->inherits("QDialog") ? 5 : 3; // a dialog has room to make most of them equal
     QStyleOptionSpinBox option;
     initStyleOption(&option);
-    const QSize content(fontMetrics().horizontalAdvance(QString(std::max(digits, 3), '8')) + 4,
+    const QSize content(fontMetrics().horizontalAdvance(QString(std::max(digits, least), '8')) + 4,
                         lineEdit()->sizeHint().height());
     return style()->sizeFromContents(QStyle::CT_SpinBox, &option, content, this);
 }

@@ -2,9 +2,9 @@
 // The main window of the animation maker, with a user who answers its boxes and dialogs.
 
 #include "animator/commands.h"
+#include "support/looks.h"
 #include "ui/controls.h"
 #include "ui/message.h"
-#include "support/looks.h"
 
 #include <QFileDialog>
 #include <QTemporaryDir>

@@ -3,9 +3,9 @@
 #include "layerstyle/layer_style.h"
 #include "shell/commands.h"
 #include "support/facts.h"
+#include "support/looks.h"
 #include "support/window_test.h"
 #include "ui/controls.h"
-#include "support/looks.h"
 
 #include <QFileDialog>
 #include <QMenu>
@@ -26,8 +26,8 @@ namespace
 class EveryCommand : public WindowTest
 {
 protected:
-    // `check` runs the item; afterwards the document is a new one with everything in it. Of the menus `asking`
-    // only the items that open a dialog are run.
+    // `check` runs the item; afterwards the document is a new one with everything in it. Of the menus
+    // `asking` only the items that open a dialog are run.
     void ForEach(const std::function<void(QAction& item)>& check, const QStringList& asking = {})
     {
         for (const QString& menu : QStringList{"mnuEdit", "mnuImg", "L3", "mnuSel", "N29", "mnuEff"} + asking)
@@ -139,16 +139,18 @@ TEST_F(EveryCommand, CanBeCancelled)
         dialog.reject();
         return int(QDialog::Rejected);
     };
-    ForEach([&](QAction& item) {
-        asked = false;
-        Run(item);
-        if (!asked)
-            return;
-        EXPECT_EQ(Difference(before, FactsOf(*img)), "");
-        EXPECT_EQ(Steps(), 0);
-        EXPECT_FALSE(document->docchanged);
-        ++cancelled;
-    }, {"mnuFile", "mnuView", "mnuTools"});
+    ForEach(
+        [&](QAction& item) {
+            asked = false;
+            Run(item);
+            if (!asked)
+                return;
+            EXPECT_EQ(Difference(before, FactsOf(*img)), "");
+            EXPECT_EQ(Steps(), 0);
+            EXPECT_FALSE(document->docchanged);
+            ++cancelled;
+        },
+        {"mnuFile", "mnuView", "mnuTools"});
     EXPECT_GT(cancelled, 10);
 }
 

@@ -33,7 +33,8 @@ inline bool IsCut(const QWidget& control)
     if (qobject_cast<const QPushButton*>(button)) // its size hint has room to spare
         return button->width() < button->fontMetrics().size(Qt::TextShowMnemonic, button->text()).width() + 6;
     if ((label && !label->text().isEmpty()) || (button && !button->text().isEmpty()))
-        return control.width() < control.sizeHint().width() || control.height() < control.fontMetrics().height();
+        return control.width() < control.sizeHint().width() ||
+               control.height() < control.fontMetrics().height();
     return false;
 }
 
@@ -51,7 +52,7 @@ inline QStringList LookFaults(QDialog& dialog)
             faults << dialog.windowTitle() + ": " + fault;
     };
     // What a screen of 1366 x 768 leaves beside a panel and the title bar.
-    expect(dialog.width() <= 1350 && dialog.height() <= 700, "too large");
+    expect(dialog.isMaximized() || (dialog.width() <= 1350 && dialog.height() <= 700), "too large");
 
     QList<QPushButton*> closers; // OK and Cancel
     for (QWidget* control : dialog.findChildren<QWidget*>()) {
@@ -70,8 +71,8 @@ inline QStringList LookFaults(QDialog& dialog)
     expect(focus && focus->isVisible(), "nothing has the focus");
     if (!focus)
         return faults;
-    const auto* field =
-        qobject_cast<const QAbstractSpinBox*>(focus) ? focus->findChild<QLineEdit*>() : qobject_cast<const QLineEdit*>(focus);
+    const auto* field = qobject_cast<const QAbstractSpinBox*>(focus) ? focus->findChild<QLineEdit*>()
+                                                                     : qobject_cast<const QLineEdit*>(focus);
     expect(!field || field->hasSelectedText() || field->text().isEmpty(), "the first field is not selected");
     expect(KeyReaches(dialog, Qt::Key_Escape), "Escape is lost");
     expect(focus->inherits("QPlainTextEdit") || focus->inherits("QTextEdit") ||
