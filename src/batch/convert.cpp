@@ -1,7 +1,7 @@
 #include "batch/batch_dialog.h"
 #include "platform/files.h"
-#include "ui/file_preview.h"
 #include "ui/file_dialog.h"
+#include "ui/file_preview.h"
 
 namespace kvimage
 {

@@ -279,6 +279,7 @@ TEST(LayerProperties, RenameAndRasterise)
     TqzLayer& layer = Open(main, 1).qzImg->Layers[0];
     layer.nType = lkText;
     DialogAnswer = [](QDialog& dialog) {
+        dialog.show();
         dialog.findChild<QLineEdit*>("Edit1")->insert("0123456789abcdefg");
         dialog.findChild<QRadioButton*>("RB2")->click();
         return int(QDialog::Accepted);
