@@ -123,7 +123,7 @@ void qzrunxg(const TBitmap& srcbmp, const TBitmap& dstbmp, int value, TBitmap& d
                 {135, qzxg25},     {136, qzxg26}, {152, qzxg27}, {168, qzxg28},   {176, qzxg29},
                 {184, qzxg30},     {195, qzxg31}, {206, qzxg32}, {211, qzxg33},   {216, qzxg30, 12},
                 {217, qzxg31, 12}, {218, qzxg34}, {219, qzxg35}, {221, qzxg36, 0}};
-    if (xgID < 1 || xgID > 228)
+    if (xgID < 1 || xgID > TransitionOf(TransitionEntries))
         return;
     const auto& row =
         *std::find_if(std::rbegin(rows), std::rend(rows), [&](auto& r) { return r.number <= xgID; });

@@ -19,7 +19,7 @@ public:
     void qzShowPic(int value, TBitmap& dst, int xgid) const;
 };
 
-// A number outside 1 to 228 draws nothing.
+// A number outside the catalogue draws nothing.
 void qzrunxg(const TBitmap& srcbmp, const TBitmap& dstbmp, int value, TBitmap& dst, int xgID);
 
 // The list that the user chooses from: the number of each entry, counted from 1.
