@@ -64,6 +64,9 @@ protected:
 
     void BeginRound()
     {
+        for (int n = 0; n < 6 && !main.ActiveDocument(); ++n)
+            Act();
+        CloseDialogs();
         if (!main.ActiveDocument() || IsLarge() || main.Documents().size() > 3 || monkey.Chance(40))
             OpenAnother();
         Watch(main.ActiveDocument());
@@ -143,7 +146,7 @@ private:
             monkey.Poke(main.LayersPalette());
         } else if (kind < 95) {
             monkey.Poke(*monkey.OneOf(main.findChildren<TPaletteWindow*>()));
-        } else if (kind < 97) {
+        } else if (kind < 97 && watched) {
             monkey.Poke(*watched); // rulers and scroll bars
         } else if (kind < 99) {
             monkey.Do("history", [&] { main.RunItem(monkey.OneOf({"U1", "U1", "R1"})); });
@@ -155,7 +158,8 @@ private:
     // A dialog that is not modal leaves mouse and keys free to try the main window.
     void CloseDialogs()
     {
-        for (const QPointer dialog : main.findChildren<QDialog*>()) {
+        const QList<QDialog*> found = main.findChildren<QDialog*>();
+        for (const auto& dialog : QList<QPointer<QDialog>>(found.begin(), found.end())) {
             for (int n = 0; n < 8 && dialog && dialog->isVisible() && monkey.Chance(70); ++n) {
                 const int kind = monkey.Below(4);
                 if (kind == 0)

@@ -510,6 +510,22 @@ void TMonkey::Use(QWidget& control)
 
 // ---- Dialogs
 
+// Chance alone seldom gives several fields a bad value at once.
+void TMonkey::FillExtremes(QDialog& dialog)
+{
+    const QString text = OneOf({"", "0", "1", "-999999999", "9999", "999999999", "999999999"});
+    const QList<QLineEdit*> found = dialog.findChildren<QLineEdit*>();
+    for (const auto& edit : QList<QPointer<QLineEdit>>(found.begin(), found.end())) {
+        if (!edit || !edit->isVisible() || !edit->isEnabled() || edit->isReadOnly() || Chance(25))
+            continue;
+        Do("extreme " + NameOf(*edit) + ' ' + text, [&] {
+            edit->setFocus();
+            edit->selectAll();
+            edit->insert(text);
+        });
+    }
+}
+
 int TMonkey::Answer(QDialog& dialog)
 {
     const QScopedValueRollback inside(depth, depth + 1);
@@ -540,6 +556,8 @@ int TMonkey::Answer(QDialog& dialog)
     for (int tries = 0; tries < 5 && depth < 6 && dialog.isVisible(); ++tries) {
         for (int n = Below(3 + std::min(size / 4, 25)); n > 0 && dialog.isVisible(); --n)
             Poke(dialog);
+        if (dialog.isVisible() && Chance(15))
+            FillExtremes(dialog);
         if (dialog.isVisible() && Chance(3))
             Wait();
         if (!dialog.isVisible() || Chance(15))

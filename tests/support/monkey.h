@@ -74,6 +74,7 @@ private:
     void Use(QWidget& control);
     QString AnyText();
     int AnyNumber(int low, int high);
+    void FillExtremes(QDialog& dialog);
     int Answer(QDialog& dialog);
     int ChooseFiles(QFileDialog& dialog);
 
