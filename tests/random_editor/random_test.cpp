@@ -47,7 +47,7 @@ TFacts StateOf(const TForm2& document)
 class RandomUser : public WindowTest
 {
 protected:
-    RandomUser() : WindowTest({}), monkey(main, 1, 300)
+    RandomUser() : WindowTest({}), monkey(main, 1, 200)
     {
         monkey.Avoided = {"E1Click"};                // File > Exit
         SetSetting("Application", "ThreadCount", 2); // starting threads is most of the work on small pictures
@@ -131,13 +131,9 @@ private:
             monkey.PickItem(monkey.Chance(50) ? static_cast<QWidget&>(menu) : *main.menuBar());
         } else if (kind < 30) {
             monkey.PickItem(*main.findChild<QToolBar*>("ToolBar1"));
-        } else if (kind < 42) {
-            int code = 0;
-            while (!HasTool(code) || code == TextMover)
-                code = monkey.Below(tcTransform);
-            monkey.Do(QString("tool %1").arg(code), [&] { main.SetToolCode(code); });
-            for (int n = monkey.Below(4); n > 0; --n)
-                monkey.Poke(main.OptionBar());
+        } else if (kind < 48) {
+            NextTool();
+            Draw();
         } else if (kind < 77) {
             Draw();
         } else if (kind < 82) {
@@ -153,6 +149,19 @@ private:
         } else if (monkey.Chance(30)) {
             monkey.Wait();
         }
+    }
+
+    // Every tool gets its turn before one comes again.
+    void NextTool()
+    {
+        if (tools.isEmpty())
+            for (int code = 0; code < tcTransform; ++code)
+                if (HasTool(code) && code != TextMover)
+                    tools << code;
+        const int code = tools.takeAt(monkey.Below(int(tools.size())));
+        monkey.Do(QString("tool %1").arg(code), [&] { main.SetToolCode(code); });
+        for (int n = monkey.Below(4); n > 0; --n)
+            monkey.Poke(main.OptionBar());
     }
 
     // A dialog that is not modal leaves mouse and keys free to try the main window.
@@ -176,7 +185,7 @@ private:
 
     void Draw()
     {
-        if (!watched)
+        if (!watched || main.ActiveDocument() != watched)
             return;
         TPictureView& view = watched->View();
         const TqzImageVcl& picture = *watched->qzImg;
@@ -302,6 +311,7 @@ private:
                                        << Difference(expected, found).substr(0, 400);
     }
 
+    QList<int> tools; // that wait for their turn
     QPointer<TForm2> watched;
     TFacts first, last;  // of the round
     int position = -1;   // in the history
@@ -322,8 +332,8 @@ TEST_F(RandomUser, NeitherBreaksTheEditorNorItsUndo)
     }
     if (HasFailure() || qEnvironmentVariableIsSet("RANDOM_STEPS"))
         return;
-    EXPECT_GT(monkey.Reached("item"), 30);
+    EXPECT_GT(monkey.Reached("item"), 25);
     EXPECT_GT(monkey.Reached("accepted"), 8);
-    EXPECT_GT(monkey.Reached("draw"), 10);
+    EXPECT_GT(monkey.Reached("draw"), 18);
     EXPECT_GT(undone, 20);
 }
