@@ -1,0 +1,181 @@
+// Both real programs on a virtual X display of their own, worked with the keys as a user would. No window
+// manager runs there, so the test hands the focus from window to window.
+
+#include "codecs/gif.h"
+#include "codecs/pictures.h"
+#include "link/exchange.h"
+#include "link/link.h"
+#include "platform/settings.h"
+
+#include <gmock/gmock.h>
+
+#include <QDeadlineTimer>
+#include <QDirIterator>
+#include <QProcess>
+#include <QThread>
+
+#include <csignal>
+
+#include <sys/prctl.h>
+#include <sys/wait.h>
+
+namespace
+{
+constexpr int Patience = 90'000; // milliseconds; only a failure takes that long
+
+bool Soon(const std::function<bool()>& condition, int milliseconds = Patience)
+{
+    for (const QDeadlineTimer deadline(milliseconds); !condition(); QThread::msleep(20))
+        if (deadline.hasExpired())
+            return false;
+    return true;
+}
+
+// A program that does not outlive the test, however that ends.
+class TProgram : public QProcess
+{
+public:
+    explicit TProgram(const QString& program, const QStringList& arguments = {})
+    {
+        setProcessChannelMode(ForwardedErrorChannel);
+        setChildProcessModifier([] { prctl(PR_SET_PDEATHSIG, SIGTERM); });
+        start(program, arguments);
+        EXPECT_TRUE(waitForStarted(Patience)) << program.toStdString() << " does not start";
+    }
+    ~TProgram() override
+    {
+        terminate();
+        waitForFinished(Patience);
+    }
+
+    bool EndsCleanly() { return waitForFinished(Patience) && exitStatus() == NormalExit && exitCode() == 0; }
+};
+
+QString Xdotool(const QStringList& arguments)
+{
+    TProgram xdotool("xdotool", arguments);
+    xdotool.waitForFinished(Patience);
+    return QString::fromUtf8(xdotool.readAllStandardOutput()).trimmed();
+}
+
+// Empty when no visible window has this in its caption.
+QString WindowNamed(const QString& caption)
+{
+    return Xdotool({"search", "--onlyvisible", "--limit", "1", "--name", caption});
+}
+
+bool IsInFront(const QString& caption)
+{
+    const QString window = WindowNamed(caption);
+    return !window.isEmpty() && window == Xdotool({"getwindowfocus", "-f"});
+}
+
+// Waits for the window, brings it to the front and presses the keys.
+bool GoTo(const QString& caption, const QStringList& keys = {})
+{
+    const bool there = Soon([&] {
+        if (const QString window = WindowNamed(caption); !window.isEmpty())
+            Xdotool({"windowfocus", window});
+        return IsInFront(caption);
+    });
+    if (there && !keys.isEmpty())
+        Xdotool(QStringList{"key"} + keys);
+    return there;
+}
+
+// A program answers once it has started and is idle.
+std::optional<TLinkedWindow> Ready(const QString& caption)
+{
+    std::optional<TLinkedWindow> window;
+    const bool ready = Soon([&] {
+        window = FindLinkedWindow("TForm1", caption);
+        return window && SendCustomMessage(*window, 101, 1) == MessageDone;
+    });
+    return ready ? window : std::nullopt;
+}
+
+// Two frames of 16 x 12 pixels, each pixel in a colour of its own.
+TGIFImage Animation()
+{
+    TGIFImage gif{.Width = 16, .Height = 12, .Frames = {}};
+    for (const int blue : {10, 200}) {
+        TBitmap picture(gif.Width, gif.Height);
+        for (int y = 0; y < gif.Height; ++y)
+            for (int x = 0; x < gif.Width; ++x)
+                picture.Pixels(y)[x] = PixelOf(ColorOf(15 * x, 20 * y, blue));
+        gif.Frames.push_back({.Image = ReduceColors(picture, OptimizedPalette(picture), false), .Delay = blue});
+    }
+    return gif;
+}
+
+std::vector<TColor> ColorsOf(const TGIFFrame& frame, TColor flipped = 0)
+{
+    std::vector<TColor> colors;
+    for (int y = 0; y < frame.Image.Height(); ++y)
+        for (int x = 0; x < frame.Image.Width(); ++x)
+            colors.push_back(frame.Image.Color(x, y) ^ flipped);
+    return colors;
+}
+
+void EditTheFirstFrame(const QString& path)
+{
+    const QString Editor = EditorCaptionPart, Maker = "Korvane动画制作", Invert = "^反色$";
+    const QString exchange = GetTempDir() + "IMG_EDIT.bmpt";
+    TProgram kvimage(ProgramPath() + "kvimage"), kvatmake(ProgramPath() + "kvatmake");
+    ASSERT_TRUE(Ready(Editor));
+    const auto maker = Ready(Maker);
+    ASSERT_TRUE(maker && WriteMailbox(*maker, path) && SendCustomMessage(*maker, 101, 2) == MessageDone);
+
+    ASSERT_TRUE(GoTo(Maker, {"alt+e", "e"})); // Edit > Edit the frame in the image editor
+    ASSERT_TRUE(Soon([&] { return IsInFront(Editor); }));
+    ASSERT_TRUE(QFile::exists(exchange));
+    ASSERT_TRUE(GoTo(Editor, {"ctrl+i"}));
+    ASSERT_TRUE(GoTo(Invert, {"Return"}));
+    ASSERT_TRUE(Soon([&] { return WindowNamed(Invert).isEmpty(); }));
+
+    // The animation maker looks once a second whether it is in front, and must see the user away and back.
+    const auto returned = [&] { return !QFile::exists(exchange); };
+    const auto stay = [&](const QString& caption) { return GoTo(caption) && Soon(returned, 1200); };
+    ASSERT_TRUE(Soon([&] { return stay(Editor) || stay(Maker); }));
+
+    ASSERT_TRUE(GoTo(Maker, {"alt+f", "s", "alt+f", "e"})); // File > Save, File > Exit
+    EXPECT_TRUE(kvatmake.EndsCleanly());
+    ASSERT_TRUE(GoTo(Editor, {"ctrl+q"})); // it would ask if it still held the frame
+    EXPECT_TRUE(kvimage.EndsCleanly());
+}
+}
+
+TEST(BothPrograms, AFrameGoesToTheEditorAndComesBackChanged)
+{
+    const QString path = QDir::home().filePath("动画.gif");
+    const TGIFImage before = Animation();
+    ASSERT_TRUE(ReplaceFile(path, WriteGif(before)));
+    SetSetting("Application", "ShowQickHelp", 0);
+    prctl(PR_SET_CHILD_SUBREAPER, 1); // whatever the programs leave running becomes a child of this process
+    {
+        // The server takes a free number, and prints it when it is ready.
+        TProgram server("Xvfb", {"-displayfd", "1", "-noreset", "-screen", "0", "1366x768x24"});
+        while (!server.canReadLine())
+            ASSERT_TRUE(server.waitForReadyRead(Patience));
+        qputenv("DISPLAY", ':' + server.readLine().trimmed());
+        qputenv("QT_QPA_PLATFORM", "xcb");
+        qputenv("LC_ALL", "C.UTF-8");
+        // Nothing of the user's own desktop takes part.
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
+        for (const char* name : {"QT_IM_MODULE", "QT_QPA_PLATFORMTHEME", "SESSION_MANAGER", "XDG_CURRENT_DESKTOP"})
+            qunsetenv(name);
+        ASSERT_NO_FATAL_FAILURE(EditTheFirstFrame(path));
+    }
+    EXPECT_TRUE(Soon([] { return waitpid(-1, nullptr, WNOHANG) == -1; })) << "a process is left";
+    QStringList left;
+    for (QDirIterator files(GetTempDir(), QDir::Files | QDir::System, QDirIterator::Subdirectories);
+         files.hasNext();)
+        left << files.next();
+    EXPECT_EQ(left.join(' ').toStdString(), "");
+
+    const auto after = ReadGifFile(path);
+    ASSERT_TRUE(after && after->Frames.size() == 2);
+    EXPECT_EQ(ColorsOf(after->Frames[0]), ColorsOf(before.Frames[0], clWhite));
+    EXPECT_EQ(ColorsOf(after->Frames[1]), ColorsOf(before.Frames[1]));
+    EXPECT_EQ(after->Frames[0].Delay, before.Frames[0].Delay);
+}
