@@ -23,6 +23,9 @@ namespace
 {
 constexpr int Patience = 90'000; // milliseconds; only a failure takes that long
 
+// Parts of the windows' captions.
+const QString Editor = EditorCaptionPart, Maker = "Korvane动画制作", Invert = "^反色";
+
 bool Soon(const std::function<bool()>& condition, int milliseconds = Patience)
 {
     for (const QDeadlineTimer deadline(milliseconds); !condition(); QThread::msleep(20))
@@ -70,17 +73,29 @@ bool IsInFront(const QString& caption)
     return !window.isEmpty() && window == Xdotool({"getwindowfocus", "-f"});
 }
 
-// Waits for the window, brings it to the front and presses the keys.
-bool GoTo(const QString& caption, const QStringList& keys = {})
+// Waits for the window, brings it to the front and presses the key.
+bool GoTo(const QString& caption, const QString& key = {})
 {
     const bool there = Soon([&] {
         if (const QString window = WindowNamed(caption); !window.isEmpty())
             Xdotool({"windowfocus", window});
         return IsInFront(caption);
     });
-    if (there && !keys.isEmpty())
-        Xdotool(QStringList{"key"} + keys);
+    if (there && !key.isEmpty())
+        Xdotool({"key", key});
     return there;
+}
+
+// Keys typed ahead can miss a menu, so each waits for the one before.
+bool ChooseInMaker(const QString& menu, const QString& item)
+{
+    const auto open = [] { // a menu is a second window
+        return Xdotool({"search", "--onlyvisible", "--classname", "kvatmake"}).contains('\n');
+    };
+    if (!GoTo(Maker, "alt+" + menu) || !Soon(open))
+        return false;
+    Xdotool({"key", item});
+    return Soon([&] { return !open(); });
 }
 
 // A program answers once it has started and is idle.
@@ -119,18 +134,17 @@ std::vector<TColor> ColorsOf(const TGIFFrame& frame, TColor flipped = 0)
 
 void EditTheFirstFrame(const QString& path)
 {
-    const QString Editor = EditorCaptionPart, Maker = "Korvane动画制作", Invert = "^反色$";
     const QString exchange = GetTempDir() + "IMG_EDIT.bmpt";
     TProgram kvimage(ProgramPath() + "kvimage"), kvatmake(ProgramPath() + "kvatmake");
     ASSERT_TRUE(Ready(Editor));
     const auto maker = Ready(Maker);
     ASSERT_TRUE(maker && WriteMailbox(*maker, path) && SendCustomMessage(*maker, 101, 2) == MessageDone);
 
-    ASSERT_TRUE(GoTo(Maker, {"alt+e", "e"})); // Edit > Edit the frame in the image editor
+    ASSERT_TRUE(ChooseInMaker("e", "e")); // Edit > Edit the frame in the image editor
     ASSERT_TRUE(Soon([&] { return IsInFront(Editor); }));
     ASSERT_TRUE(QFile::exists(exchange));
-    ASSERT_TRUE(GoTo(Editor, {"ctrl+i"}));
-    ASSERT_TRUE(GoTo(Invert, {"Return"}));
+    ASSERT_TRUE(GoTo(Editor, "ctrl+i"));
+    ASSERT_TRUE(GoTo(Invert, "Return"));
     ASSERT_TRUE(Soon([&] { return WindowNamed(Invert).isEmpty(); }));
 
     // The animation maker looks once a second whether it is in front, and must see the user away and back.
@@ -138,9 +152,10 @@ void EditTheFirstFrame(const QString& path)
     const auto stay = [&](const QString& caption) { return GoTo(caption) && Soon(returned, 1200); };
     ASSERT_TRUE(Soon([&] { return stay(Editor) || stay(Maker); }));
 
-    ASSERT_TRUE(GoTo(Maker, {"alt+f", "s", "alt+f", "e"})); // File > Save, File > Exit
+    ASSERT_TRUE(ChooseInMaker("f", "s")); // File > Save
+    ASSERT_TRUE(ChooseInMaker("f", "e")); // File > Exit
     EXPECT_TRUE(kvatmake.EndsCleanly());
-    ASSERT_TRUE(GoTo(Editor, {"ctrl+q"})); // it would ask if it still held the frame
+    ASSERT_TRUE(GoTo(Editor, "ctrl+q")); // it would ask if it still held the frame
     EXPECT_TRUE(kvimage.EndsCleanly());
 }
 }
