@@ -2,6 +2,7 @@
 
 #include "animator/pictures.h"
 #include "platform/canvas.h"
+#include "platform/memory.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
 
@@ -32,8 +33,17 @@ void TAmnrcd::KeepKey(TColor key)
         nBackColor = found;
 }
 
+void RequireRoom(double frames, TSize size)
+{
+    if (frames * size.width * size.height * 3 > MostBitmapBytes() / 2) // the rest is for working on them
+        throw std::bad_alloc();
+    if (frames > MostFrames)
+        throw TAnimationError(QString("动画不能超过 %1 帧。").arg(MostFrames));
+}
+
 TAmnrcd& TAnimation::InsertBmp(TBitmap bmp, int Sp, int index, bool ntm)
 {
+    RequireRoom(FrameCnt() + 1);
     const bool dither = GetKSFS(bmp);
     Frames.insert(Frames.begin() + index,
                   TAmnrcd{.nStop = Sp, .nTransparent = ntm, .nKSFS = dither, .nBmp = std::move(bmp)});

@@ -89,6 +89,11 @@ struct TAnimation
     void ReSetAmnSize(int NewWidth, int NewHeight, bool useHighZoom, const TWork& work = {});
 };
 
+// The frame strip can show no more than this. Tests may lower it.
+inline int MostFrames = 200'000;
+// For the start of long work: throws when so many frames are too many, or in this size too much for the memory.
+void RequireRoom(double frames, TSize size = {});
+
 // One frame with the delay 50 on a canvas of its size.
 TAnimation AnimationOf(TBitmap bmp);
 

@@ -12,8 +12,6 @@
 
 #include <QScreen>
 
-#include <unistd.h>
-
 namespace kvatmake
 {
 namespace
@@ -251,11 +249,7 @@ private:
 
     void Draw(const TRun& run, const std::function<void(TBitmap frame, const TTextScene& scene, int k)>& take)
     {
-        // The counts have no limit, and the system ends a program that uses up the memory bit by bit.
-        const double frames = std::max(0, entrance.Scene().N) + double(std::max(0, exit.Scene().N));
-        if (frames * tmpbmp.Stride() * tmpbmp.Height() >
-            0.5 * sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGESIZE))
-            throw std::bad_alloc();
+        RequireRoom(std::max(0, entrance.Scene().N) + double(std::max(0, exit.Scene().N)), SizeOf(tmpbmp));
         const QString txt = font->Text();
         const TPoint rest = place->Place(MeasureText(txt, run.look.Font), SizeOf(tmpbmp));
         for (const TTextScene& scene : {entrance.Scene(), exit.Scene()})

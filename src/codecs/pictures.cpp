@@ -8,6 +8,7 @@
 #include "codecs/metafile.h"
 #include "codecs/tga.h"
 #include "platform/files.h"
+#include "platform/memory.h"
 #include "platform/numbers.h"
 
 #include <QBuffer>
@@ -17,8 +18,6 @@
 #include <QtEndian>
 
 #include <span>
-
-#include <unistd.h>
 
 namespace
 {
@@ -34,7 +33,7 @@ QByteArray Content(const QString& path, qint64 length = -1)
 void AllowLargePictures()
 {
     [[maybe_unused]] static const bool once = [] {
-        const qint64 megabytes = qint64(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) >> 21;
+        const qint64 megabytes = MachineMemory() >> 21;
         QImageReader::setAllocationLimit(int(std::clamp<qint64>(megabytes, 256, INT_MAX)));
         return true;
     }();

@@ -4,12 +4,11 @@
 #include "docwindow/document_window.h"
 #include "filecmd/documents.h"
 #include "filecmd/new_image.h"
+#include "platform/memory.h"
 #include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/toolbox.h"
-
-#include <unistd.h>
 
 namespace kvimage
 {
@@ -38,7 +37,7 @@ static void Remember(const TNewImage& image)
 static bool HasMemoryFor(int width, int height)
 {
     constexpr double BytesPerPixel = 8;
-    return BytesPerPixel * width * height < 0.8 * sysconf(_SC_PHYS_PAGES) * sysconf(_SC_PAGESIZE);
+    return BytesPerPixel * width * height < MostBitmapBytes();
 }
 
 static bool Create(TqzImageVcl& img, const TNewImage& image, TColor backcolor)

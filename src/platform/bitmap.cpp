@@ -1,15 +1,16 @@
 #include "platform/bitmap.h"
 
+#include "platform/memory.h"
 #include "platform/palette.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <mutex>
 #include <new>
 #include <utility>
 #include <vector>
 
-#include <unistd.h>
 #ifdef __linux__
 #include <sys/mman.h>
 #endif
@@ -24,28 +25,30 @@ public:
 
     uint8_t* Take(std::size_t& size)
     {
-        // The system grants more than it has, and ends the program that uses it.
-        static const std::size_t most = std::size_t(sysconf(_SC_PHYS_PAGES)) * sysconf(_SC_PAGESIZE) / 2;
-        if (size > most)
+        if (size > MachineMemory() / 2 || used + size > MostBitmapBytes())
             throw std::bad_alloc();
         if (size >= Large) {
             const std::lock_guard lock(mutex);
             const auto found = std::find_if(blocks.begin(), blocks.end(), [&](const TBlock& block) {
                 return block.size >= size && block.size <= size + size / 4;
             });
-            if (found != blocks.end())
+            if (found != blocks.end()) {
+                used += found->size;
                 return Remove(found, size);
+            }
         }
         auto* const data = static_cast<uint8_t*>(::operator new(size, Alignment(size)));
 #ifdef MADV_HUGEPAGE
         if (size >= 2 * HugePage)
             madvise(data, size, MADV_HUGEPAGE);
 #endif
+        used += size;
         return data;
     }
 
     void Give(uint8_t* data, std::size_t size)
     {
+        used -= size;
 #ifndef __SANITIZE_ADDRESS__
         if (size >= Large && size <= Kept) {
             const std::lock_guard lock(mutex);
@@ -77,6 +80,7 @@ private:
     std::mutex mutex;
     std::vector<TBlock> blocks; // the oldest first
     std::size_t total = 0;
+    std::atomic<std::size_t> used = 0; // by living bitmaps
 
     uint8_t* Remove(std::vector<TBlock>::iterator block, std::size_t& size)
     {

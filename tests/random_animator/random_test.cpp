@@ -1,0 +1,176 @@
+// A random user works in the animation maker. Each undo must bring back the very state before its command.
+
+#include "animator/animator_test.h"
+#include "platform/memory.h"
+#include "support/golden.h"
+#include "support/monkey.h"
+
+#include <QMdiArea>
+#include <QMenuBar>
+#include <QToolBar>
+
+using namespace kvatmake;
+
+namespace
+{
+struct TState
+{
+    std::vector<std::string> Pictures; // and the canvas: these change only with a snapshot
+    std::vector<std::array<int, 9>> Values;
+};
+
+// What the test knows of one document.
+struct TWatch
+{
+    TState Now;
+    QStringList Files;
+    QList<TState> Snapshots; // what each of the files must hold
+};
+
+class RandomUser : public AnimatorTest
+{
+protected:
+    RandomUser() : monkey(main, 1, 400)
+    {
+        // A small machine reaches its limits soon.
+        TMonkey::MostBytes = 4 << 20;
+        MostBitmapBytes() = 16 << 20;
+        MostFrames = 400;
+        monkey.Avoided = {"C2Click"}; // File > Exit
+        monkey.AddSamples("animator");
+        monkey.AddSamples("video");
+        // At most one command runs between two of these.
+        monkey.OnNote = [this](const QString&) { Account(); };
+        for (QAction* item : main.findChildren<QAction*>())
+            QObject::connect(item, &QAction::triggered, &main, [this] { Account(); });
+    }
+
+    void BeginRound()
+    {
+        if (main.ActiveDocument() && main.Documents().size() < 4 && monkey.Chance(50))
+            return;
+        monkey.Do("open", [&] {
+            for (TForm2* old : std::vector(main.Documents())) {
+                old->docchanged = false;
+                old->close();
+            }
+            main.showNormal();
+            if (monkey.Chance(90))
+                main.NewDocument(AnyAnimation());
+        });
+    }
+
+    void Step()
+    {
+        const int kind = monkey.Below(100);
+        if (kind < 45)
+            monkey.PickItem(*main.menuBar());
+        else if (kind < 65)
+            monkey.PickItem(*main.findChild<QToolBar*>("ToolBar1"));
+        else if (kind < 80)
+            monkey.Poke(Control<QWidget>(main, "FramePanel"));
+        else if (kind < 88)
+            monkey.Poke(*Control<QWidget>(main, "Pb").parentWidget()->parentWidget()); // the strip
+        else if (kind < 94)
+            monkey.Poke(*main.Area);
+        else if (kind < 98)
+            monkey.Gesture(*main.Area, main.Area->rect());
+        else if (kind < 99 || monkey.Chance(70))
+            monkey.Key(main, monkey.OneOf({Qt::Key_Tab, Qt::Key_Up, Qt::Key_Delete, Qt::Key_Return, Qt::Key_Space}));
+        else
+            monkey.Wait();
+        Account();
+        EXPECT_FALSE(QGuiApplication::overrideCursor()) << "The busy cursor has stayed";
+    }
+
+    void UndoAll()
+    {
+        for (TForm2* document : main.Documents()) {
+            for (auto steps = document->History.Files().size(); steps > 0; --steps)
+                monkey.Do("undo", [&] { EXPECT_TRUE(document->UnDoHistory()); });
+        }
+        Account();
+    }
+
+    TMonkey monkey;
+    int undone = 0;
+
+private:
+    TAnimation AnyAnimation()
+    {
+        const TSize size = monkey.OneOf<TSize>({{1, 1}, {2, 90}, {130, 1}, {64, 48}, {64, 48}, {97, 61}});
+        TAnimation amn{size.width, size.height};
+        for (int frames = 1 + monkey.Below(5); frames > 0; --frames) {
+            const bool whole = monkey.Chance(70);
+            TBitmap picture(whole ? size.width : 1 + monkey.Below(80), whole ? size.height : 1 + monkey.Below(80));
+            for (int y = 0; y < picture.Height(); ++y)
+                for (int x = 0; x < picture.Width(); ++x)
+                    picture.Pixels(y)[x] = PixelOf(ColorOf(x / 4 * 16, y / 4 * 16, frames * 40));
+            picture.SetBits(monkey.OneOf({8, 24, 24}));
+            TAmnrcd& frame = amn.AddBmp(std::move(picture), monkey.Below(60), monkey.Chance(30));
+            frame.nDisposal = TDisposalMethod(monkey.Below(4));
+            if (!whole)
+                frame.MoveTo({monkey.Below(80) - 30, monkey.Below(80) - 30});
+        }
+        amn.Selid = monkey.Below(amn.FrameCnt());
+        return amn;
+    }
+
+    TState StateOf(const TAnimation& amn)
+    {
+        TState state{{QString("canvas %1x%2").arg(amn.AWidth).arg(amn.AHeight).toStdString()},
+                     {{amn.FrameLoopCnt, amn.Selid}}};
+        for (const TAmnrcd& frame : amn.Frames) {
+            const TBitmap& picture = *frame.nBmp;
+            std::string& print = prints[frame.nBmp.Serial()];
+            if (print.empty())
+                print = (Fingerprint(picture) + ' ' + QString::number(picture.Bits()) + ' ' +
+                         CrcText(&picture.Palette(), picture.Bits() <= 8 ? sizeof(TColor) << picture.Bits() : 0))
+                            .toStdString();
+            state.Pictures.push_back(print);
+            state.Values.push_back({frame.nStop, frame.nDisposal, frame.nPal, frame.nBackColor.x,
+                                    frame.nBackColor.y, frame.nTransparent, frame.nLeft, frame.nTop, frame.nKSFS});
+        }
+        return state;
+    }
+
+    void Account()
+    {
+        std::erase_if(watches, [&](const auto& watch) { return !std::ranges::count(main.Documents(), watch.first); });
+        for (const TForm2* document : main.Documents()) {
+            const TAnimation& amn = document->Amn;
+            ASSERT_TRUE(amn.AWidth > 0 && amn.AHeight > 0 && amn.Selid >= 0 && amn.Selid < amn.FrameCnt());
+            const TState now = StateOf(amn);
+            TWatch& watch = watches.try_emplace(document, TWatch{now, {}, {}}).first->second;
+            const TState before = std::exchange(watch.Now, now);
+            const QStringList files = std::exchange(watch.Files, document->History.Files());
+            if (watch.Files.size() < files.size()) {
+                const TState expected = watch.Snapshots.takeLast();
+                EXPECT_EQ(now.Pictures, expected.Pictures) << "Undo gives another animation";
+                EXPECT_EQ(now.Values, expected.Values) << "Undo gives another animation";
+                ++undone;
+            } else if (watch.Files != files) {
+                watch.Snapshots << before;
+            } else {
+                EXPECT_EQ(now.Pictures, before.Pictures) << "Changed without an undo step";
+            }
+        }
+    }
+
+    std::map<const TForm2*, TWatch> watches;
+    std::map<uint64_t, std::string> prints; // of the pictures, by their serial
+};
+}
+
+TEST_F(RandomUser, NeitherBreaksTheAnimationMakerNorItsUndo)
+{
+    while (monkey.Next()) {
+        BeginRound();
+        for (int steps = 3 + monkey.Below(20); steps > 0 && monkey.Next(); --steps)
+            Step();
+        UndoAll();
+    }
+    printf("%d steps undone\n", undone);
+    EXPECT_GT(undone, 20);
+    EXPECT_GT(monkey.Reached("accepted"), 12);
+}
