@@ -33,10 +33,15 @@ void TAmnrcd::KeepKey(TColor key)
         nBackColor = found;
 }
 
+static void RequirePixels(double pixels)
+{
+    if (3 * pixels > MostBitmapBytes() / 2) // the rest is for working on them
+        throw std::bad_alloc();
+}
+
 void RequireRoom(double frames, TSize size)
 {
-    if (frames * size.width * size.height * 3 > MostBitmapBytes() / 2) // the rest is for working on them
-        throw std::bad_alloc();
+    RequirePixels(frames * size.width * size.height);
     if (frames > MostFrames)
         throw TAnimationError(QString("动画不能超过 %1 帧。").arg(MostFrames));
 }
@@ -79,6 +84,10 @@ void TAnimation::ReSetAmnSize(int NewWidth, int NewHeight, bool useHighZoom, con
     if (Size() == TSize{NewWidth, NewHeight})
         return;
     const double sx = double(NewWidth) / AWidth, sy = double(NewHeight) / AHeight;
+    double pixels = 0;
+    for (const TAmnrcd& frame : Frames)
+        pixels += sx * frame.nBmp->Width() * sy * frame.nBmp->Height();
+    RequirePixels(pixels);
     std::vector<TAmnrcd> resized = Frames;
     ForEachFrame(FrameCnt(), work, [&](int i) {
         TAmnrcd& frame = resized[i];
@@ -86,12 +95,17 @@ void TAnimation::ReSetAmnSize(int NewWidth, int NewHeight, bool useHighZoom, con
         const TSize size{std::max(1, Round(frame.nBmp->Width() * sx)),
                          std::max(1, Round(frame.nBmp->Height() * sy))};
         frame.nBmp = useHighZoom ? Resampled(*frame.nBmp, size) : Stretched(*frame.nBmp, size);
-        frame.MoveTo({Round(frame.nLeft * sx), Round(frame.nTop * sy)});
+        frame.MoveTo({RoundPlace(frame.nLeft * sx), RoundPlace(frame.nTop * sy)});
         frame.KeepKey(key);
     });
     Frames = std::move(resized);
     AWidth = NewWidth;
     AHeight = NewHeight;
+}
+
+int RoundPlace(double place)
+{
+    return Round(std::clamp(place, -999'999'999.0, 999'999'999.0));
 }
 
 TAnimation AnimationOf(TBitmap bmp)

@@ -23,7 +23,7 @@ TBitmap UpdateZoomBmp(const TAnimation& amn, int id, TColor face)
     const TRect box{0, 0, Round(frame.nBmp->Width() / s), Round(frame.nBmp->Height() / s)};
     TBitmap thumbnail(Thumbnail, Thumbnail);
     thumbnail.FillColor(face);
-    StretchPlain(thumbnail, box.Moved(Round(frame.nLeft / s), Round(frame.nTop / s)), *frame.nBmp,
+    StretchPlain(thumbnail, box.Moved(RoundPlace(frame.nLeft / s), RoundPlace(frame.nTop / s)), *frame.nBmp,
                  frame.nBmp->Box());
     return thumbnail;
 }

@@ -6,6 +6,8 @@
 
 #include <QFile>
 
+#include <map>
+
 namespace kvatmake
 {
 constexpr int HeaderSize = 28, RecordSize = 36, Version = 256, HistoryLimit = 5;
@@ -33,15 +35,19 @@ try {
     return false;
 }
 
-static std::optional<TAmnrcd> ReadFrame(QFile& file)
+// Reads the picture only when there is none yet.
+static std::optional<TAmnrcd> ReadFrame(QFile& file, std::optional<TFramePicture>& picture)
 {
     const QByteArray bytes = file.read(RecordSize);
     const TByteReader record(bytes);
     if (bytes.size() < RecordSize || record.Byte(4) > dmPrevious || record.Byte(5) > palOptimized ||
         record.Size(32) > file.bytesAvailable())
         return {};
-    auto picture = ReadBmp(file.read(record.Size(32)));
-    if (!picture || picture->Empty())
+    if (picture)
+        file.skip(record.Size(32));
+    else if (auto read = ReadBmp(file.read(record.Size(32))); read && !read->Empty())
+        picture = std::move(*read);
+    else
         return {};
     return TAmnrcd{.nStop = record.Int(0),
                    .nDisposal = TDisposalMethod(record.Byte(4)),
@@ -51,10 +57,10 @@ static std::optional<TAmnrcd> ReadFrame(QFile& file)
                    .nLeft = record.Int(20),
                    .nTop = record.Int(24),
                    .nKSFS = record.Byte(28) != 0,
-                   .nBmp = std::move(*picture)};
+                   .nBmp = *picture};
 }
 
-bool LoadProject(TAnimation& amn, const QString& filename)
+bool LoadProject(TAnimation& amn, const QString& filename, const std::vector<uint64_t>& serials)
 try {
     QFile file(filename);
     if (!file.open(QIODevice::ReadOnly))
@@ -66,8 +72,12 @@ try {
     if (bytes.size() < HeaderSize || loaded.AWidth < 1 || loaded.AHeight < 1 || count < 0 ||
         (count > 0 && (loaded.Selid < 0 || loaded.Selid >= count)))
         return false;
-    while (loaded.FrameCnt() < count) {
-        auto frame = ReadFrame(file);
+    std::map<uint64_t, std::optional<TFramePicture>> known;
+    for (const TAmnrcd& frame : amn.Frames)
+        known[frame.nBmp.Serial()] = frame.nBmp;
+    for (std::size_t i = 0; i < std::size_t(count); ++i) {
+        std::optional<TFramePicture> unknown;
+        auto frame = ReadFrame(file, i < serials.size() ? known[serials[i]] : unknown);
         if (!frame)
             return false;
         loaded.Frames.push_back(std::move(*frame));
@@ -118,17 +128,23 @@ bool TAnimationHistory::AddHistory(const TAnimation& amn)
         DeleteSnapshot(name);
         return false;
     }
-    if (HistoryLst.size() == HistoryLimit)
+    if (HistoryLst.size() == HistoryLimit) {
         DeleteSnapshot(HistoryLst.takeFirst());
+        serials.removeFirst();
+    }
     HistoryLst << name;
+    serials.emplace_back();
+    for (const TAmnrcd& frame : amn.Frames)
+        serials.last().push_back(frame.nBmp.Serial());
     return true;
 }
 
 bool TAnimationHistory::UnDoHistory(TAnimation& amn)
 {
-    if (HistoryLst.isEmpty() || !LoadProject(amn, HistoryLst.last()))
+    if (HistoryLst.isEmpty() || !LoadProject(amn, HistoryLst.last(), serials.last()))
         return false;
     DeleteSnapshot(HistoryLst.takeLast());
+    serials.removeLast();
     return true;
 }
 }

@@ -8,8 +8,9 @@
 namespace kvatmake
 {
 bool SaveProject(const TAnimation& amn, const QString& filename);
-// A damaged file gives false and changes nothing.
-bool LoadProject(TAnimation& amn, const QString& filename);
+// A damaged file gives false and changes nothing. With the serials that the saved pictures had, none is read
+// twice, and none that the animation still holds.
+bool LoadProject(TAnimation& amn, const QString& filename, const std::vector<uint64_t>& serials = {});
 
 // Creates "~tmp" + number + ext in the temporary folder; empty when it cannot.
 QString MakeTempFileName(const QString& ext);
@@ -30,5 +31,6 @@ public:
 
 private:
     QStringList HistoryLst;
+    QList<std::vector<uint64_t>> serials; // of the pictures in each file
 };
 }

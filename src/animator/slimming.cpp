@@ -97,6 +97,7 @@ bool SlimFrames(TAnimation& amn, const TWork& work)
 
 void RedrawFrames(TAnimation& amn, const TWork& work)
 {
+    RequireRoom(amn.FrameCnt(), amn.Size());
     for (int i = 0; i < amn.FrameCnt(); ++i) {
         TAmnrcd& frame = amn.Frames[i];
         frame.nBmp = GetDHBitmap(amn, i);

@@ -126,7 +126,6 @@ void TEffectDialog::accept()
 {
     const TEffectRun run = Run();
     const bool done = ChangeAnimation(document, [&](TAnimation& amn) {
-        RequireRoom(run.Frames, SizeOf(tmpbmp));
         MakeEffectFrames(tmpbmp, run, [&](TBitmap frame) {
             // A blur leaves soft gradients, however few colours it has.
             amn.AddBehindSelected(std::move(frame), Delay()).nKSFS |= run.Effect >= TEffect::MotionBlur;

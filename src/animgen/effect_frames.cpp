@@ -1,6 +1,7 @@
 #include "animgen/effect_frames.h"
 
 #include "adjust/adjust.h"
+#include "animator/animation.h"
 #include "animator/pictures.h"
 #include "platform/canvas.h"
 #include "platform/numbers.h"
@@ -84,6 +85,7 @@ bool Apply(TqzImageVcl& img, const TBitmap& source, const TBitmap& alpha, const 
 void Render(const TBitmap& source, TSize full, const TEffectRun& run, bool best,
             const std::function<void(TBitmap)>& take)
 {
+    RequireRoom(run.Frames, SizeOf(source));
     const auto img = std::make_unique<TqzImageVcl>();
     img->UseMachineThreads();
     if (!img->AssignBitmap(source))

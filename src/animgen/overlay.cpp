@@ -35,6 +35,7 @@ std::vector<TPiece> OverlayTimeLine(const TAnimation& amn, const TGIFImage& over
     int shown = 0;
     bool overlaychanged = false;
     for (int frame = first; frame <= last;) {
+        RequireRoom(amn.FrameCnt() - (frame + 1 - first) + double(pieces.size()));
         const int64_t pieceend = piecestart + pieces.back().Delay;
         const int64_t due = count > 1 ? overlaystart + std::max(overlay.Frames[shown].Delay, 1) : INT64_MAX;
         tick = overlaychanged ? tick + 1 : std::max(tick + 1, std::min(pieceend + 1, due));

@@ -157,6 +157,7 @@ void TForm7::accept()
     // Halves go up, also those that a double holds a little too low, such as 0.145.
     const int delay = HalfUp(Seconds().value_or(0) * 100 + 1e-9);
     const auto insert = [&](TAnimation& amn) {
+        RequireRoom(100 / Step(), SizeOf(tmpbmp));
         const TPoint place{amn.Selected().nLeft, amn.Selected().nTop};
         for (int value = Step(); value <= 100; value += Step()) {
             TBitmap frame = TBitmap::Raw(tmpbmp.Width(), tmpbmp.Height());

@@ -72,6 +72,17 @@ TEST(Animation, ResizingKeepsTheKeyColorOrMakesTheFrameOpaque)
     EXPECT_EQ(amn.Frames[2].Box(), TRect(2, -2, 3, -1));
 }
 
+TEST(Animation, HugeValuesNeitherFillTheMemoryNorBringAFarFrameBack)
+{
+    TAnimation amn = Numbered(1);
+    amn.Selected().MoveTo({999'999'999, -999'999'999});
+    amn.ReSetAmnSize(400, 300, false);
+    EXPECT_EQ(amn.Selected().Box(), TRect(0, 0, 400, 300).Moved(999'999'999, -999'999'999));
+    amn.Frames.resize(MostFrames, TAmnrcd(amn.Selected()));
+    EXPECT_THROW(amn.AddBmp(TBitmap(1, 1), 1), TAnimationError);
+    EXPECT_THROW(amn.ReSetAmnSize(10000, 10000, false), std::bad_alloc);
+}
+
 TEST(Animation, ComposesAfreshWhenAnEarlierFrameHasChanged)
 {
     TAnimation amn = Numbered(1);
@@ -202,6 +213,21 @@ TEST(History, KeepsFiveStepsInFilesThatGoWithIt)
     const QString foreign = MakeTempFileName(".tmp"); // as another process would
     DeleteTempFileList();
     EXPECT_TRUE(QFile::remove(foreign));
+}
+
+TEST(History, UndoTakesMemoryOnlyOnceAndOnlyForWhatHasGone)
+{
+    TAnimationHistory history;
+    TAnimation amn = Numbered(2);
+    amn.Frames.resize(4, TAmnrcd(amn.Frames[1]));
+    const uint64_t kept = amn.Frames[0].nBmp.Serial();
+    history.AddHistory(amn);
+    amn.Frames.resize(1);
+    ASSERT_TRUE(history.UnDoHistory(amn));
+    ASSERT_EQ(amn.FrameCnt(), 4);
+    EXPECT_EQ(amn.Frames[0].nBmp.Serial(), kept); // a frame that is away in the editor is found by it
+    EXPECT_EQ(amn.Frames[1].nBmp.Serial(), amn.Frames[3].nBmp.Serial());
+    EXPECT_EQ(amn.Frames[3].nBmp->Color(0, 0), TColor(2));
 }
 
 TEST(History, FullDiskLeavesNoSnapshot)

@@ -93,6 +93,13 @@ TEST(Overlay, KeepsItsOwnTiming)
     }
 }
 
+TEST(Overlay, RefusesToSplitAnEndlessDelay)
+{
+    TAnimation amn = Numbered(1);
+    amn.Selected().nStop = 2'000'000'000;
+    EXPECT_THROW(LayOverlay(amn, Dots({1, 1}), {0, 0}), TAnimationError);
+}
+
 TEST(Overlay, FramesThatKeepPileUpFromTheLastThatErases)
 {
     TGIFImage gif = Dots({1, 1, 1, 1}, dmNoDisposal);

@@ -7,6 +7,7 @@
 
 #include <QMdiArea>
 #include <QMenuBar>
+#include <QScopedValueRollback>
 #include <QToolBar>
 
 using namespace kvatmake;
@@ -33,9 +34,8 @@ protected:
     RandomUser() : monkey(main, 1, 400)
     {
         // A small machine reaches its limits soon.
-        TMonkey::MostBytes = 4 << 20;
         MostBitmapBytes() = 16 << 20;
-        MostFrames = 400;
+        MostFrames = 120;
         monkey.Avoided = {"C2Click"}; // File > Exit
         monkey.AddSamples("animator");
         monkey.AddSamples("video");
@@ -85,6 +85,8 @@ protected:
 
     void UndoAll()
     {
+        // Other documents may have taken the room that the earlier state needs.
+        const QScopedValueRollback room(MostBitmapBytes(), 16 * MostBitmapBytes());
         for (TForm2* document : main.Documents()) {
             for (auto steps = document->History.Files().size(); steps > 0; --steps)
                 monkey.Do("undo", [&] { EXPECT_TRUE(document->UnDoHistory()); });
