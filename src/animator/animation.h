@@ -91,7 +91,8 @@ struct TAnimation
 
 // The frame strip can show no more than this. Tests may lower it.
 inline int MostFrames = 200'000;
-// For the start of long work: throws when so many frames are too many, or in this size too much for the memory.
+// For the start of long work: throws when so many frames are too many, or in this size too much for the
+// memory.
 void RequireRoom(double frames, TSize size = {});
 // A scaled place stays within the nine digits that a user can type, so that a size can be added to it.
 int RoundPlace(double place);

@@ -1,9 +1,11 @@
 #include "platform/bitmap.h"
+#include "platform/memory.h"
 #include "platform/numbers.h"
 #include "platform/palette.h"
 #include "platform/threads.h"
 #include "support/golden.h"
 
+#include <QScopedValueRollback>
 #include <gtest/gtest.h>
 
 #include <limits>
@@ -57,6 +59,16 @@ TEST(Bitmap, TakesTheNearestEntryOfItsPalette)
         for (int y = 0; y < noise.Height(); ++y)
             for (int x = 0; x < noise.Width(); ++x)
                 ASSERT_EQ(few.Color(x, y), palette[NearestEntry(palette, 1 << bits, noise.Color(x, y))]);
+    }
+}
+
+TEST(Bitmap, AllTogetherStayWithinTheirMemory)
+{
+    const QScopedValueRollback small(MostBitmapBytes(), std::size_t(10 << 20));
+    for (int round = 0; round < 2; ++round) { // the second takes the blocks that were kept
+        const std::vector<TBitmap> three(3, TBitmap(1000, 800));
+        const TBitmap fourth(1000, 800);
+        EXPECT_THROW(TBitmap(1000, 800), std::bad_alloc);
     }
 }
 

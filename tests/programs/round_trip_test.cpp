@@ -118,7 +118,8 @@ TGIFImage Animation()
         for (int y = 0; y < gif.Height; ++y)
             for (int x = 0; x < gif.Width; ++x)
                 picture.Pixels(y)[x] = PixelOf(ColorOf(15 * x, 20 * y, blue));
-        gif.Frames.push_back({.Image = ReduceColors(picture, OptimizedPalette(picture), false), .Delay = blue});
+        gif.Frames.push_back(
+            {.Image = ReduceColors(picture, OptimizedPalette(picture), false), .Delay = blue});
     }
     return gif;
 }
@@ -177,7 +178,8 @@ TEST(BothPrograms, AFrameGoesToTheEditorAndComesBackChanged)
         qputenv("LC_ALL", "C.UTF-8");
         // Nothing of the user's own desktop takes part.
         qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
-        for (const char* name : {"QT_IM_MODULE", "QT_QPA_PLATFORMTHEME", "SESSION_MANAGER", "XDG_CURRENT_DESKTOP"})
+        for (const char* name :
+             {"QT_IM_MODULE", "QT_QPA_PLATFORMTHEME", "SESSION_MANAGER", "XDG_CURRENT_DESKTOP"})
             qunsetenv(name);
         ASSERT_NO_FATAL_FAILURE(EditTheFirstFrame(path));
     }

@@ -31,7 +31,7 @@ struct TWatch
 class RandomUser : public AnimatorTest
 {
 protected:
-    RandomUser() : monkey(main, 1, 400)
+    RandomUser() : monkey(main, 8, 400)
     {
         // A small machine reaches its limits soon.
         MostBitmapBytes() = 16 << 20;
@@ -76,7 +76,8 @@ protected:
         else if (kind < 98)
             monkey.Gesture(*main.Area, main.Area->rect());
         else if (kind < 99 || monkey.Chance(70))
-            monkey.Key(main, monkey.OneOf({Qt::Key_Tab, Qt::Key_Up, Qt::Key_Delete, Qt::Key_Return, Qt::Key_Space}));
+            monkey.Key(
+                main, monkey.OneOf({Qt::Key_Tab, Qt::Key_Up, Qt::Key_Delete, Qt::Key_Return, Qt::Key_Space}));
         else
             monkey.Wait();
         Account();
@@ -104,7 +105,8 @@ private:
         TAnimation amn{size.width, size.height};
         for (int frames = 1 + monkey.Below(5); frames > 0; --frames) {
             const bool whole = monkey.Chance(70);
-            TBitmap picture(whole ? size.width : 1 + monkey.Below(80), whole ? size.height : 1 + monkey.Below(80));
+            TBitmap picture(whole ? size.width : 1 + monkey.Below(80),
+                            whole ? size.height : 1 + monkey.Below(80));
             for (int y = 0; y < picture.Height(); ++y)
                 for (int x = 0; x < picture.Width(); ++x)
                     picture.Pixels(y)[x] = PixelOf(ColorOf(x / 4 * 16, y / 4 * 16, frames * 40));
@@ -126,19 +128,22 @@ private:
             const TBitmap& picture = *frame.nBmp;
             std::string& print = prints[frame.nBmp.Serial()];
             if (print.empty())
-                print = (Fingerprint(picture) + ' ' + QString::number(picture.Bits()) + ' ' +
-                         CrcText(&picture.Palette(), picture.Bits() <= 8 ? sizeof(TColor) << picture.Bits() : 0))
-                            .toStdString();
+                print =
+                    (Fingerprint(picture) + ' ' + QString::number(picture.Bits()) + ' ' +
+                     CrcText(&picture.Palette(), picture.Bits() <= 8 ? sizeof(TColor) << picture.Bits() : 0))
+                        .toStdString();
             state.Pictures.push_back(print);
             state.Values.push_back({frame.nStop, frame.nDisposal, frame.nPal, frame.nBackColor.x,
-                                    frame.nBackColor.y, frame.nTransparent, frame.nLeft, frame.nTop, frame.nKSFS});
+                                    frame.nBackColor.y, frame.nTransparent, frame.nLeft, frame.nTop,
+                                    frame.nKSFS});
         }
         return state;
     }
 
     void Account()
     {
-        std::erase_if(watches, [&](const auto& watch) { return !std::ranges::count(main.Documents(), watch.first); });
+        std::erase_if(watches,
+                      [&](const auto& watch) { return !std::ranges::count(main.Documents(), watch.first); });
         for (const TForm2* document : main.Documents()) {
             const TAnimation& amn = document->Amn;
             ASSERT_TRUE(amn.AWidth > 0 && amn.AHeight > 0 && amn.Selid >= 0 && amn.Selid < amn.FrameCnt());
