@@ -5,6 +5,7 @@
 #include "layerstyle/layer_style.h"
 #include "platform/settings.h"
 #include "shell/commands.h"
+#include "shell/mask_thumbnail.h"
 #include "shell/option_bar.h"
 #include "shell/palette.h"
 #include "support/facts.h"
@@ -14,6 +15,7 @@
 
 #include <QMenuBar>
 #include <QToolBar>
+#include <QTreeWidget>
 
 using namespace kvimage;
 
@@ -134,10 +136,12 @@ private:
         } else if (kind < 48) {
             NextTool();
             Draw();
-        } else if (kind < 77) {
+        } else if (kind < 70) {
             Draw();
-        } else if (kind < 82) {
+        } else if (kind < 74) {
             AnyKey();
+        } else if (kind < 85) {
+            UseLayers();
         } else if (kind < 89) {
             monkey.Poke(main.LayersPalette());
         } else if (kind < 95) {
@@ -164,10 +168,33 @@ private:
             monkey.Poke(main.OptionBar());
     }
 
+    // The rows of the layers palette and their menus.
+    void UseLayers()
+    {
+        auto& list = *main.LayersPalette().findChild<QTreeWidget*>("Lv");
+        if (!watched || !list.isVisible())
+            return;
+        const TqzImageVcl& picture = *watched->qzImg;
+        const int kind = monkey.Below(4);
+        if (kind == 0 && picture.Layers[picture.CurrID].UseMark) {
+            monkey.Do("mask", [&] { main.MaskThumbnail().ShowFor(watched); }); // tools paint on it now
+        } else if (kind < 2) {
+            QMenu& menu = *main.PopupMenu(monkey.OneOf({"PopupMenu1", "PopupMenu2"}));
+            emit menu.aboutToShow();
+            monkey.PickItem(menu);
+        } else if (kind == 2) {
+            monkey.Do("double row", [&] { (*FindCommand("ReSetTextLayer"))(main); });
+        } else {
+            const QRect row = list.visualItemRect(list.topLevelItem(monkey.Below(list.topLevelItemCount())));
+            monkey.Gesture(*list.viewport(), row & list.viewport()->rect());
+        }
+    }
+
     // A dialog that is not modal leaves mouse and keys free to try the main window.
     void CloseDialogs()
     {
-        const QList<QDialog*> found = main.findChildren<QDialog*>();
+        QList<QDialog*> found = main.findChildren<QDialog*>();
+        found.removeOne(&main.MaskThumbnail());
         for (const auto& dialog : QList<QPointer<QDialog>>(found.begin(), found.end())) {
             for (int n = 0; n < 8 && dialog && dialog->isVisible() && monkey.Chance(70); ++n) {
                 const int kind = monkey.Below(4);
@@ -229,8 +256,7 @@ private:
                 old->close();
             }
             for (TPaletteWindow* palette : main.findChildren<TPaletteWindow*>())
-                if (palette->objectName() != "TForm29")
-                    palette->show();
+                palette->show();
             Open(monkey.OneOf<TSize>({{1, 1}, {2, 90}, {200, 100}, {200, 100}, {97, 131}}));
             if (monkey.Chance(25))
                 return;
@@ -276,6 +302,12 @@ private:
         if (!notes.filter(QRegularExpression("^key .*(Left|Right|Up|Down)$")).isEmpty() &&
             changed.remove("pos"))
             loose << "pos";
+        const TqzImageVcl& picture = *watched->qzImg;
+        if (Noted({"double"}) && Noted({"accepted"}) && picture.Layers[picture.CurrID].IsAdjustment()) {
+            const QSet<QString> settings{"nFont", "nGraphic", "text"}; // editing them again is no step
+            loose += settings;
+            changed -= settings;
+        }
         if (recorded) {
             loose += changed & QSet<QString>{"back", "group"}; // a key during a drag; a frame links its photo
             // Work through a selection may cut it to the layer, for good.
