@@ -67,7 +67,7 @@ static void AnimationSnapshot(benchmark::State& state)
 }
 static void AnimationUndo(benchmark::State& state)
 {
-    OnClip(state, 0.6, SaveProject, LoadProject);
+    OnClip(state, 0.6, SaveProject, [](TAnimation& amn, const QString& file) { LoadProject(amn, file); });
 }
 static void AnimationSlim(benchmark::State& state)
 {
