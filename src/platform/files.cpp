@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/program_path.h"
 #include "platform/settings.h"
 
 #include <QCoreApplication>
@@ -65,7 +66,7 @@ bool BeforeInList(const QString& a, const QString& b)
 
 QString ProgramPath()
 {
-    return Folder(QCoreApplication::applicationDirPath());
+    return Folder(FixedProgramPath.isEmpty() ? QCoreApplication::applicationDirPath() : FixedProgramPath);
 }
 
 QString ContentRootPath()

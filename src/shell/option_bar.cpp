@@ -564,10 +564,12 @@ TToolOptions TOptionBar::Options(int toolcode) const
     now.StartArrowSolid = On("CheckBox2");
     now.EndArrow = On("CheckBox3");
     now.EndArrowSolid = On("CheckBox4");
-    now.StartArrowWidth = Number("SpinEdit3");
-    now.StartArrowHeight = Number("SpinEdit4");
-    now.EndArrowWidth = Number("SpinEdit5");
-    now.EndArrowHeight = Number("SpinEdit6");
+    // These fields have no limits; such a head is larger than any picture.
+    const auto Head = [&](const char* name) { return std::clamp(Number(name), -100'000, 100'000); };
+    now.StartArrowWidth = Head("SpinEdit3");
+    now.StartArrowHeight = Head("SpinEdit4");
+    now.EndArrowWidth = Head("SpinEdit5");
+    now.EndArrowHeight = Head("SpinEdit6");
 
     now.EditClickedText = On("opnCk2");
     now.FillToolStyle = GetFillMode(Item("opnCb4"));

@@ -166,6 +166,8 @@ private:
         monkey.Do(QString("tool %1").arg(code), [&] { main.SetToolCode(code); });
         for (int n = monkey.Below(4); n > 0; --n)
             monkey.Poke(main.OptionBar());
+        if (monkey.Chance(8))
+            monkey.FillExtremes(main.OptionBar());
     }
 
     // The rows of the layers palette and their menus.

@@ -1,6 +1,8 @@
 #include "support/monkey.h"
 
 #include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/program_path.h"
 #include "platform/random.h"
 #include "support/test_data.h"
 #include "ui/menu_table.h"
@@ -20,6 +22,7 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <filesystem>
 
 #include <execinfo.h>
 #include <unistd.h>
@@ -95,6 +98,27 @@ void Die(int signal)
     Report();
     _exit(1);
 }
+
+// The user may delete shipped masks and presets, which other tests and the next run need: it gets a copy.
+class TOwnContent : public testing::Environment
+{
+    void SetUp() override
+    {
+        const QString copy = QDir::homePath() + "/program/";
+        QDir().mkpath(copy);
+        for (const QFileInfo& entry :
+             QDir(ProgramPath()).entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot)) {
+            if (entry.isFile() && entry.isExecutable())
+                QFile::link(entry.filePath(), copy + entry.fileName());
+            else
+                std::filesystem::copy(entry.filesystemFilePath(),
+                                      QFile(copy + entry.fileName()).filesystemFileName(),
+                                      std::filesystem::copy_options::recursive);
+        }
+        FixedProgramPath = copy;
+    }
+};
+const auto* const OwnContent = testing::AddGlobalTestEnvironment(new TOwnContent);
 
 int Variable(const char* name, int otherwise)
 {
@@ -186,12 +210,7 @@ TMonkey::TMonkey(QWidget& window, uint32_t seed, int count)
         return answer;
     };
     qApp->installEventFilter(this);
-    connect(&nested, &QTimer::timeout, this, [this] {
-        if (QApplication::activePopupWidget())
-            ServePopups();
-        else if (auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
-            box->done(QMessageBox::Cancel);
-    });
+    connect(&nested, &QTimer::timeout, this, &TMonkey::ServeLoop, Qt::QueuedConnection);
     nested.start(10);
 }
 
@@ -254,7 +273,7 @@ void TMonkey::AddSamples(const QString& testdata)
 // The clock must not decide what a run does: a timer with a delay is held back until Wait.
 bool TMonkey::eventFilter(QObject* target, QEvent* event)
 {
-    if (event->type() != QEvent::Timer || thread()->loopLevel() > 0)
+    if (event->type() != QEvent::Timer || thread()->loopLevel() > level)
         return false;
     for (const auto& timer : QAbstractEventDispatcher::instance()->registeredTimers(target))
         if (timer.timerId == static_cast<QTimerEvent*>(event)->timerId())
@@ -293,6 +312,18 @@ void TMonkey::Do(const QString& what, const std::function<void()>& action)
     *FixedTickCount += OneOf({20, 150, 2000});
     Guarded(action);
     ServePopups();
+}
+
+// Some of Qt's menus and boxes wait in an event loop of their own.
+void TMonkey::ServeLoop()
+{
+    if (thread()->loopLevel() <= level)
+        return;
+    const QScopedValueRollback inside(level, thread()->loopLevel());
+    if (QApplication::activePopupWidget())
+        ServePopups();
+    else if (auto* box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget()))
+        box->done(QMessageBox::Cancel);
 }
 
 void TMonkey::ServePopups()
@@ -511,10 +542,10 @@ void TMonkey::Use(QWidget& control)
 // ---- Dialogs
 
 // Chance alone seldom gives several fields a bad value at once.
-void TMonkey::FillExtremes(QDialog& dialog)
+void TMonkey::FillExtremes(QWidget& parent)
 {
     const QString text = OneOf({"", "0", "1", "-999999999", "9999", "999999999", "999999999"});
-    const QList<QLineEdit*> found = dialog.findChildren<QLineEdit*>();
+    const QList<QLineEdit*> found = parent.findChildren<QLineEdit*>();
     for (const auto& edit : QList<QPointer<QLineEdit>>(found.begin(), found.end())) {
         if (!edit || !edit->isVisible() || !edit->isEnabled() || edit->isReadOnly() || Chance(25))
             continue;

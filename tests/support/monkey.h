@@ -1,8 +1,9 @@
 #pragma once
 // A user who does things at random, for the runs of both programs. While it lives it answers every message
-// box, dialog and pop-up. Files stay in its folder, printing makes a PDF file, no other program starts, and a
-// block of more than MostBytes counts as lack of memory. It changes settings, so it needs a process of its
-// own. A failure, a crash or a hang prints the seed and the last steps. The same seed gives the same run.
+// box, dialog and pop-up. Files stay in its folder, the shipped content is a copy, printing makes a PDF file,
+// no other program starts, and a block of more than MostBytes counts as lack of memory. It changes settings,
+// so it needs a process of its own. A failure, a crash or a hang prints the seed and the last steps. The same
+// seed gives the same run.
 //
 //     RANDOM_SEED, RANDOM_STEPS  replace the test's own
 //     RANDOM_SECONDS             runs for so long, however many steps that takes
@@ -23,7 +24,7 @@ class QDialog;
 class QFileDialog;
 class QMenu;
 
-class TMonkey : QObject
+class TMonkey : public QObject
 {
 public:
     static inline std::size_t MostBytes = 16 << 20;
@@ -45,8 +46,9 @@ public:
 
     // Each of these notes what it does, serves the pop-ups that open and lets waiting events through.
     void Do(const QString& what, const std::function<void()>& action);
-    void PickItem(QWidget& menu); // of a menu, a menu bar or a tool bar, with their submenus
-    void Poke(QWidget& parent);   // one visible control in it gets a value or a gesture
+    void PickItem(QWidget& menu);       // of a menu, a menu bar or a tool bar, with their submenus
+    void Poke(QWidget& parent);         // one visible control in it gets a value or a gesture
+    void FillExtremes(QWidget& parent); // most of its fields get the same empty or huge value
     // A click, double click, drag or turn of the wheel that starts in this area of the widget.
     void Gesture(QWidget& widget, const QRect& area);
     void Key(QWidget& widget, Qt::Key key, Qt::KeyboardModifiers shift = {}); // goes to its window's focus
@@ -70,11 +72,11 @@ public:
 private:
     bool eventFilter(QObject* target, QEvent* event) override;
     void Guarded(const std::function<void()>& action);
+    void ServeLoop();
     void ServePopups();
     void Use(QWidget& control);
     QString AnyText();
     int AnyNumber(int low, int high);
-    void FillExtremes(QDialog& dialog);
     int Answer(QDialog& dialog);
     int ChooseFiles(QFileDialog& dialog);
 
@@ -82,10 +84,11 @@ private:
     std::mt19937 dice;
     int steps, step = 0;
     int depth = 0; // of dialogs and pop-ups
+    int level = 0; // of the event loop in which it acts
     bool waiting = false;
     QDeadlineTimer end{QDeadlineTimer::Forever};
     QTemporaryDir folder;
     TDesktop desktop;
-    QTimer nested; // serves what runs an event loop of its own
+    QTimer nested; // for ServeLoop
     std::map<QString, std::map<QString, int>> reached;
 };
