@@ -36,8 +36,11 @@ int ShowMessage(QWidget* parent, const QString& text, QMessageBox::Icon icon,
 
 int ShowDialog(QDialog& dialog)
 {
-    if (DialogAnswer)
-        return DialogAnswer(dialog);
+    if (DialogAnswer) {
+        const int answer = DialogAnswer(dialog);
+        dialog.hide(); // as exec() does: a field must not lose the focus while its dialog is destroyed
+        return answer;
+    }
     const auto arrow = ArrowCursor();
     return dialog.exec();
 }
