@@ -312,6 +312,8 @@ private:
         }
         if (recorded) {
             loose += changed & QSet<QString>{"back", "group"}; // a key during a drag; a frame links its photo
+            if (changed.contains("guides") && Noted({"press TForm1"})) // a ruler, while a dialog was open
+                loose << "guides";
             // Work through a selection may cut it to the layer, for good.
             if (changed.contains("selection") && !(step && (step->OfSelection() || step->kind == hkDocument)))
                 loose << "selection";
