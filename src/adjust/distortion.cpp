@@ -163,7 +163,7 @@ bool LayerWave(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitma
         if (XDiv == 0 || YDiv == 0 || Value == 0)
             return OnPlanes(img, index, Srcbmp1, SrcBmp2,
                             [](const TSpot32& spot) { return At(spot.source, spot.x, spot.y); });
-        const TWave wave({Srcbmp1.Width(), Srcbmp1.Height()}, XDiv, YDiv, Value);
+        const TWave wave(SizeOf(Srcbmp1), XDiv, YDiv, Value);
         if (useBkCor) {
             const TPixel32 outside{BlueOf(BKCor), GreenOf(BKCor), RedOf(BKCor), uint8_t(NoBk ? 0 : 255)};
             return OnPlanes(img, index, Srcbmp1, SrcBmp2, CoveredWave(wave, outside));

@@ -9,10 +9,6 @@
 
 namespace kvatmake
 {
-inline TSize SizeOf(const TBitmap& bmp)
-{
-    return {bmp.Width(), bmp.Height()};
-}
 inline bool Exceeds(TSize picture, TSize canvas)
 {
     return picture.width > canvas.width || picture.height > canvas.height;

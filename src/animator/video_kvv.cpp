@@ -44,7 +44,7 @@ public:
         const auto& info = infos[CanNotLoop ? std::min(ID, FrameCount - 1) : ID % FrameCount];
         auto colors = data.Jpeg(info.jpeg);
         if (colors && fis32Bit) {
-            const auto alpha = data.Plane(info.mask, {colors->Width(), colors->Height()}, 255);
+            const auto alpha = data.Plane(info.mask, SizeOf(*colors), 255);
             colors = alpha ? std::optional(Joined(*colors, *alpha, 1)) : std::nullopt;
         }
         if (colors)

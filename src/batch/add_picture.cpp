@@ -47,8 +47,8 @@ private:
     {
         if (!img.AddLayerFromBitmap(logo))
             return false;
-        const TPoint place = PlaceAt(Cb2->currentIndex(), {img.PicWidth, img.PicHeight},
-                                     {logo.Width(), logo.Height()}, SpinEdit2->Value());
+        const TPoint place =
+            PlaceAt(Cb2->currentIndex(), {img.PicWidth, img.PicHeight}, SizeOf(logo), SpinEdit2->Value());
         img.MoveLayer(1, place.x, place.y, false);
         img.SetLayerTransparency(1, SpinEdit1->Value() / 100.0);
         return true;

@@ -75,7 +75,7 @@ private:
         };
         if (RB1->isChecked())
             return {scaled(picture.Width()), scaled(picture.Height())};
-        return Ck->isChecked() ? Fitted({picture.Width(), picture.Height()}, Box()) : Box();
+        return Ck->isChecked() ? Fitted(SizeOf(picture), Box()) : Box();
     }
 
     bool Resize(const TBatchRow& row) const

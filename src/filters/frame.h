@@ -1,9 +1,10 @@
 #pragma once
 // The frame of the Adjust and Effects commands. It checks the layer, keeps the backups, previews, records the
 // undo step and refreshes; a filter only says what it does to the layer.
-//   Without a dialog, one row:    {"N160Click", DirectFilter({"灰度化"}, LayerRGBtoHD,
-//   LayerRGBtoHDWithSelRgn)} With one, a TFilterDialog that makes its controls and overrides DoChange, and a
-//   handler that calls RunFilter<TFormNN>(main, {.Step = ...}). tone.cpp has short examples.
+// Without a dialog it is one row:
+//     {"N160Click", DirectFilter({"灰度化"}, LayerRGBtoHD, LayerRGBtoHDWithSelRgn)}
+// With one it is a TFilterDialog that makes its controls and overrides DoChange, and a handler that calls
+// RunFilter<TFormNN>(main, {.Step = ...}). tone.cpp has short examples.
 
 #include "formats/layer_parts.h"
 #include "shell/commands.h"

@@ -5,14 +5,14 @@
 
 #include <zlib.h>
 
-static std::size_t SizeOf(const TBitmap& plane)
+static std::size_t BytesOf(const TBitmap& plane)
 {
     return plane.Stride() * plane.Height();
 }
 
 static uint32_t CheckOf(const TBitmap& plane)
 {
-    return uint32_t(adler32_z(1, plane.Row(0), SizeOf(plane)));
+    return uint32_t(adler32_z(1, plane.Row(0), BytesOf(plane)));
 }
 
 bool TPlaneFile::HoldsNothing(const std::vector<TBitmap*>& bitmaps)
@@ -38,7 +38,7 @@ bool TPlaneFile::Save(const std::vector<TBitmap*>& bitmaps, const QString& filen
     if (!out.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
         return false;
     for (const TBitmap* plane : bitmaps) {
-        const auto size = qint64(SizeOf(*plane));
+        const auto size = qint64(BytesOf(*plane));
         if (size > 0 && out.write(reinterpret_cast<const char*>(plane->Row(0)), size) != size) {
             out.resize(0);
             return false;
@@ -55,7 +55,7 @@ std::vector<TBitmap> TPlaneFile::Load(int threads) const
         TBitmap& bitmap = bitmaps.emplace_back(TBitmap::Raw(plane.width, plane.height, plane.bits));
         if (plane.palette)
             bitmap.SetPalette(*plane.palette);
-        const auto size = qint64(SizeOf(bitmap));
+        const auto size = qint64(BytesOf(bitmap));
         if (size == 0)
             continue;
         Require(in.isOpen() || in.open(QIODevice::ReadOnly | QIODevice::Unbuffered));

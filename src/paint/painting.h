@@ -3,17 +3,13 @@
 
 #include "docwindow/tool.h"
 #include "paint/stamping.h"
+#include "ui/device_pixels.h"
 
 #include <QRegion>
 
 namespace kvimage
 {
 struct TMark;
-
-inline QRect QtRect(const TRect& box)
-{
-    return {box.left, box.top, box.Width(), box.Height()};
-}
 
 // What the painting tools of one document remember together.
 struct TPaintMemory

@@ -94,6 +94,10 @@ private:
     static std::unique_ptr<uint8_t[], Recycle> Allocate(std::size_t size);
 };
 
+inline TSize SizeOf(const TBitmap& bmp)
+{
+    return {bmp.Width(), bmp.Height()};
+}
 // Calls work with a pixel of the bitmap's type; not for other formats than 8, 24 and 32 bits.
 template <class F> void WithPixelType(const TBitmap& bitmap, F work)
 {

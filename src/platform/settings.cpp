@@ -87,15 +87,6 @@ void DeleteSetting(TRoot root, const QString& key, const QString& name)
     ChangeKey(root, key, [&](QJsonObject& values) { values.remove(name); });
 }
 
-void DeleteSettingsKey(TRoot root, const QString& key)
-{
-    ChangeStore(root, [plain = PlainKey(key)](QJsonObject& keys) {
-        for (const QString& other : keys.keys())
-            if (other == plain || other.startsWith(plain + '\\'))
-                keys.remove(other);
-    });
-}
-
 QString RegReadStr(const QString& section, const QString& name, const QString& defaultValue)
 {
     const QString value = ReadSetting(TRoot::User, SectionKey(section), name).value_or(QString());

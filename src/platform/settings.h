@@ -37,7 +37,6 @@ enum class TRoot
 std::optional<QString> ReadSetting(TRoot root, const QString& key, const QString& name);
 void WriteSetting(TRoot root, const QString& key, const QString& name, const QString& value);
 void DeleteSetting(TRoot root, const QString& key, const QString& name);
-void DeleteSettingsKey(TRoot root, const QString& key); // with all keys below it
 
 // One value of an INI file. A missing file or key gives the default, an empty value an empty text or 0.
 QString IniReadStr(const QString& section, const QString& key, const QString& defaultValue,

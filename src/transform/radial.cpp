@@ -152,7 +152,7 @@ bool WarpSelection(TqzImageVcl& img, int index, const TSquareWarp& warp)
     const TRect selected =
         TRect{min.x, min.y, max.x, max.y}.Moved(img.SelRgn.Lx - layer.lx, img.SelRgn.Ly - layer.ly);
     return OnBox(img, index, Intersection(selected, layer.Data.Box()), [&](TBitmap& colors, TBitmap& alpha) {
-        return InSquare(colors, alpha, {colors.Width(), colors.Height()}, img.Work(), warp, colors, alpha);
+        return InSquare(colors, alpha, SizeOf(colors), img.Work(), warp, colors, alpha);
     });
 }
 

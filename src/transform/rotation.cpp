@@ -48,11 +48,6 @@ struct TTurn
     }
 };
 
-TSize SizeOf(const TBitmap& bitmap)
-{
-    return {bitmap.Width(), bitmap.Height()};
-}
-
 // A text that stood aslant before takes less room than its turned picture would: both share their middle.
 TRect InMiddle(TSize room, const TBitmap& text)
 {

@@ -1,8 +1,15 @@
 #pragma once
 // For widgets that work in the pixels of the screen, whatever its scale factor is.
 
+#include "platform/geometry.h"
+
 #include <QPainter>
 #include <QWidget>
+
+inline QRect QtRect(const TRect& box)
+{
+    return {box.left, box.top, box.Width(), box.Height()};
+}
 
 // The widget's corner in its window. At a scale of 1.5 it can lie between two pixels.
 inline QPointF DeviceOrigin(const QWidget& widget)

@@ -37,7 +37,7 @@ std::optional<TBitmap> LoadSource(const QString& path)
 
 TBitmap FittedOnWhite(TBitmap picture, TSize box)
 {
-    const TSize size = Fitted({picture.Width(), picture.Height()}, box);
+    const TSize size = Fitted(SizeOf(picture), box);
     const TRect whole = picture.Box();
     TBitmap fitted(size.width, size.height);
     StretchHalfTone(fitted, fitted.Box(), OnWhite(std::move(picture)), whole);
@@ -56,6 +56,6 @@ std::optional<TPreview> PreviewOf(const QString& path, TSize box)
     if (!file || file->Bitmap.Empty())
         return {};
     TBitmap picture = AsSeen(std::move(*file));
-    const TSize size{picture.Width(), picture.Height()};
+    const TSize size = SizeOf(picture);
     return TPreview{FittedOnWhite(std::move(picture), box), size};
 }

@@ -16,11 +16,6 @@ static TRect BoxOf(const TView& view)
     return view.bitmap.Box().Moved(view.origin.x, view.origin.y);
 }
 
-static QRect Rect(const TRect& box)
-{
-    return {box.left, box.top, box.Width(), box.Height()};
-}
-
 TPictureView::TPictureView(QWidget* parent) : QAbstractScrollArea(parent)
 {
     setFrameShape(QFrame::NoFrame);
@@ -182,7 +177,7 @@ void TPictureView::paintEvent(QPaintEvent* event)
     }
     const TView& view = img->View;
     const TPoint corner = Corner();
-    const QRect shown = Rect(BoxOf(view).Moved(corner.x, corner.y));
+    const QRect shown = QtRect(BoxOf(view).Moved(corner.x, corner.y));
     const QImage image = view.bitmap.View();
     UseDevicePixels(painter, *viewport());
     QRegion region;

@@ -19,17 +19,11 @@
 
 using namespace kvimage;
 
-static QByteArray Contents(const QString& path)
-{
-    QFile file(path);
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-}
-
 TEST(Almanac, HoldsThePublishedYears)
 {
-    const QByteArray table = Contents(ContentRootPath() + "NLDate.dat");
+    const QByteArray table = Content(ContentRootPath() + "NLDate.dat");
     int rows = 0;
-    for (const QByteArray& line : Contents(TestData("calendar.tsv")).split('\n'))
+    for (const QByteArray& line : Content(TestData("calendar.tsv")).split('\n'))
         if (line.left(4).toInt() > 0) {
             EXPECT_TRUE(table.contains(line.split('\t').mid(0, 5).join('\t') + '\n')) << line.data();
             ++rows;
@@ -129,7 +123,7 @@ TEST_F(Templet, FitsOrCutsAPhotoAndAppliesEffects)
 TEST_F(Templet, EveryEffectSkewAndFrameShow)
 {
     ASSERT_EQ(Build(), "");
-    const QByteArray sound = Contents(path);
+    const QByteArray sound = Content(path);
     std::vector<QImage> seen{built->ShowBmp.View().copy()};
     const auto expectNew = [&](const char* key, const char* value) {
         ReplaceFile(path, sound);
@@ -189,7 +183,7 @@ TEST_F(Templet, TextsKeepTheirShape)
 
 TEST_F(Templet, RefusesDamage)
 {
-    const QByteArray sound = Contents(path);
+    const QByteArray sound = Content(path);
     const char* const damages[][3] = {{"Templet", "Width", "0"},
                                       {"Templet", "LayerCount", "5"},
                                       {"Layer0", "Picture", "./photo.bmp"},

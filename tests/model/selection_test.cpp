@@ -1,5 +1,5 @@
+#include "model/images.h"
 #include "model/selection.h"
-#include "support/golden.h"
 
 #include "codecs/bmp.h"
 #include "raster/masks.h"
@@ -119,23 +119,11 @@ TEST(Selection, KnownResults)
 
 namespace
 {
-std::unique_ptr<TqzImageVcl> NewImage(int width, int height)
-{
-    auto img = std::make_unique<TqzImageVcl>();
-    EXPECT_TRUE(img->CreatePicLayers(true, clWhite, 24, width, height));
-    return img;
-}
-
 // A second layer of its own size at a place; it becomes the current one.
 TqzLayer& AddLayer(TqzImageVcl& img, int x, int y, const QString& picture)
 {
-    TqzLayer& layer = img.Layers[img.CurrID = img.LayerCount++];
-    TPlanes planes = PictureOf(picture);
-    layer.Data = std::move(planes.colors);
-    layer.mark8 = std::move(planes.alpha);
-    layer.lx = x;
-    layer.ly = y;
-    return layer;
+    img.CurrID = img.LayerCount;
+    return Add(img, picture, x, y);
 }
 
 void Select(TqzImageVcl& img, int index, TSelKind kind, std::vector<TPoint> points, bool smooth = false)
