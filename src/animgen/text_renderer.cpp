@@ -4,6 +4,7 @@
 #include "layerstyle/layer_style.h"
 #include "layerstyle/style_file.h"
 #include "platform/fonts.h"
+#include "platform/memory.h"
 #include "platform/numbers.h"
 #include "raster/masks.h"
 #include "text3d/text_layers.h"
@@ -17,12 +18,6 @@ namespace kvatmake
 {
 namespace
 {
-void Require(bool done)
-{
-    if (!done)
-        throw std::bad_alloc();
-}
-
 // The lines of a text in a font of any size. Qt's metrics overflow for huge fonts, so those are scaled.
 class TTextBlock
 {
@@ -47,7 +42,7 @@ public:
     TBitmap Coverage(const TRect& part) const
     {
         QImage paper(part.Width(), part.Height(), QImage::Format_Alpha8);
-        Require(!paper.isNull());
+        RequireMemory(!paper.isNull());
         paper.fill(0);
         QFont sharp = qt;
         sharp.setStyleStrategy(QFont::NoAntialias);
@@ -111,7 +106,7 @@ void DrawStyled(int x, int y, const QString& txt, const TTextLook& look, float n
     if (ntm != 1) {
         // Effects that ignore the layer's opacity fade under a second copy of the picture.
         const bool covered = img.Layers[1].nNotStyleTm;
-        Require(!covered || img.AddLayerFromBitmap(picture));
+        RequireMemory(!covered || img.AddLayerFromBitmap(picture));
         img.SetLayerTransparency(img.LayerCount - 1, covered ? 1.0 - ntm : ntm);
     }
     picture = text.Flattened();
@@ -132,7 +127,7 @@ void DrawGoodTextToCanvas(int x, int y, const QString& txt, const TTextLook& loo
 TStyledText::TStyledText(const TBitmap& background) : qzImg(std::make_unique<TqzImageVcl>())
 {
     qzImg->UseMachineThreads();
-    Require(qzImg->AssignBitmap(background));
+    RequireMemory(qzImg->AssignBitmap(background));
 }
 
 void TStyledText::SetText(const QString& txt, const TTextLook& look)
@@ -145,13 +140,13 @@ void TStyledText::SetText(const QString& txt, const TTextLook& look)
     record.FontStyle = look.Font.Style;
     record.nOptimize = look.Smooth ? 3 : 0;
     if (qzImg->LayerCount < 2) {
-        Require(CreateTextLayer(*qzImg, 0, 0, record));
+        RequireMemory(CreateTextLayer(*qzImg, 0, 0, record));
     } else {
         qzImg->Layers[1].nFont = record;
-        Require(ReDrawTextLayer(*qzImg, 1));
+        RequireMemory(ReDrawTextLayer(*qzImg, 1));
     }
     if (!QFileInfo(look.StyleFile).isFile() || !LoadLayerStyle(*qzImg, 1, look.StyleFile))
-        Require(RefLayerStyle(*qzImg, 1));
+        RequireMemory(RefLayerStyle(*qzImg, 1));
 }
 
 void TStyledText::MoveTo(TPoint place)
@@ -168,13 +163,13 @@ void TStyledText::Center()
 TBitmap TStyledText::Flattened()
 {
     TBitmap flat;
-    Require(qzImg->OutBitmap(flat, true));
+    RequireMemory(qzImg->OutBitmap(flat, true));
     return In24Bits(std::move(flat));
 }
 
 TBitmap TStyledText::Over(const TBitmap& picture)
 {
-    Require(qzImg->SetLayerImage(0, picture));
+    RequireMemory(qzImg->SetLayerImage(0, picture));
     return Flattened();
 }
 
@@ -182,7 +177,7 @@ TBitmap TStyledText::Alone()
 {
     const QScopedValueRollback hidden(qzImg->Layers[0].nShow, false);
     TBitmap flat;
-    Require(qzImg->OutBitmap(flat, false));
+    RequireMemory(qzImg->OutBitmap(flat, false));
     return flat;
 }
 }

@@ -4,22 +4,17 @@
 #include "formats/export_bitmaps.h"
 #include "layerstyle/layer_style.h"
 #include "link/exchange.h"
+#include "platform/memory.h"
 #include "raster/quantize.h"
 
 #include <new>
 
 namespace kvimage
 {
-static void Require(bool done)
-{
-    if (!done)
-        throw std::bad_alloc();
-}
-
 TBitmap OnBackground(TqzImageVcl& img)
 {
     TBitmap flat;
-    Require(img.OutBitmap(flat, true) && BmpTo24bitEx(flat, img.backColor));
+    RequireMemory(img.OutBitmap(flat, true) && BmpTo24bitEx(flat, img.backColor));
     return flat;
 }
 
@@ -35,7 +30,7 @@ static bool IsPlain(const TqzImageVcl& img)
 TBitmap WithAlpha(TqzImageVcl& img)
 {
     TBitmap flat;
-    Require(img.OutBitmap(flat, false));
+    RequireMemory(img.OutBitmap(flat, false));
     return flat;
 }
 
@@ -74,13 +69,13 @@ TBitmap InDepth(TqzImageVcl& img, TDepth depth)
 {
     TBitmap picture;
     if (depth == Grey8) {
-        Require(OutHD8bitBitmap(img, picture));
+        RequireMemory(OutHD8bitBitmap(img, picture));
         return picture;
     }
     if (depth == Bits32) {
         if (!IsPlain(img))
             return WithAlpha(img);
-        Require(img.OutLayerBitmapWithMask(0, img.backColor, picture));
+        RequireMemory(img.OutLayerBitmapWithMask(0, img.backColor, picture));
         return picture;
     }
     picture = OnBackground(img);
@@ -135,7 +130,7 @@ TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)
     default:
         TBitmap picture = WithAlpha(img);
         if (!HasExchangeName(path) || !HasRealTransparency(picture))
-            Require(BmpTo24bitEx(picture, img.backColor));
+            RequireMemory(BmpTo24bitEx(picture, img.backColor));
         return picture;
     }
 }
