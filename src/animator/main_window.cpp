@@ -65,14 +65,7 @@ TForm1::~TForm1()
 void TForm1::MakeMenus()
 {
     const auto known = [](const QString& handler) { return TCommands::Find(handler) != nullptr; };
-    const auto run = [this](QAction& item) {
-        // A dialog may lack the memory for its pictures. Qt's menus do not clean up when an exception passes.
-        try {
-            Dispatch(*this, item);
-        } catch (const std::bad_alloc&) {
-            ShowError(this, "内存不足，操作没有完成。");
-        }
-    };
+    const auto run = [this](QAction& item) { Dispatch(*this, item); };
     menus = std::make_unique<TMenuTable>(*this, ":/animator/menus.tsv", known, run);
     menus->Fill(*menuBar(), "MainMenu1");
     auto* tools = addToolBar("工具栏");

@@ -3,6 +3,7 @@
 // ShowActivity(text) and ShowReady().
 
 #include "ui/menu_table.h"
+#include "ui/message.h"
 #include "ui/registry.h"
 
 #include <QGuiApplication>
@@ -27,7 +28,11 @@ template <class TMain> void Dispatch(TMain& main, QAction& item)
     const bool submenu = item.menu();
     if (submenu)
         main.UpdateMenus();
-    (*handler)(main);
+    try {
+        (*handler)(main);
+    } catch (const std::bad_alloc&) { // Qt's menus do not clean up when an exception passes
+        ShowMessage(&main, "内存不足，操作没有完成。", QMessageBox::Warning);
+    }
     if (!submenu)
         main.UpdateMenus();
 }

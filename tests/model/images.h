@@ -14,7 +14,7 @@ inline std::unique_ptr<TqzImageVcl> NewImage(int width, int height, bool opaque 
 
 // A layer from a description, at a place, in a blend mode.
 inline TqzLayer& Add(TqzImageVcl& img, const QString& picture, int x = 0, int y = 0, uint8_t mode = 0,
-              double opacity = 1)
+                     double opacity = 1)
 {
     TqzLayer& layer = img.Layers[img.LayerCount++];
     TPlanes planes = PictureOf(picture);
