@@ -2,6 +2,7 @@
 
 #include "codecs/pictures.h"
 #include "platform/canvas.h"
+#include "platform/memory.h"
 #include "raster/resample.h"
 
 #include <algorithm>
@@ -26,8 +27,7 @@ TBitmap Resampled(const TBitmap& src, TSize size, int threads)
     if (src.Bits() != 24)
         return Resampled(In24Bits(src), size, threads);
     TBitmap dst;
-    if (!ReduceBmpBest(src, dst, size.width, size.height, {threads, {}, {}}))
-        throw std::bad_alloc();
+    RequireMemory(ReduceBmpBest(src, dst, size.width, size.height, {threads, {}, {}}));
     return dst;
 }
 

@@ -4,6 +4,7 @@
 #include "animator/animation.h"
 #include "animator/pictures.h"
 #include "platform/canvas.h"
+#include "platform/memory.h"
 #include "platform/numbers.h"
 #include "raster/blur.h"
 #include "transform/radial.h"
@@ -88,8 +89,7 @@ void Render(const TBitmap& source, TSize full, const TEffectRun& run, bool best,
     RequireRoom(run.Frames, SizeOf(source));
     const auto img = std::make_unique<TqzImageVcl>();
     img->UseMachineThreads();
-    if (!img->AssignBitmap(source))
-        throw std::bad_alloc();
+    RequireMemory(img->AssignBitmap(source));
     TqzLayer& layer = img->Layers[0];
     const TBitmap alpha = layer.mark8;
     for (int frame = 1; frame <= run.Frames; ++frame) {

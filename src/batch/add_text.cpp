@@ -3,6 +3,7 @@
 #include "layerstyle/layer_style.h"
 #include "layerstyle/style_file.h"
 #include "platform/files.h"
+#include "platform/memory.h"
 #include "text3d/text_layers.h"
 #include "ui/ask_text.h"
 #include "ui/balloon_tip.h"
@@ -70,8 +71,8 @@ public:
             Cb1->addItem(style.Title(), style.Path);
         TBitmap ground(581, 101);
         ground.FillColor(ColorOf(palette().color(QPalette::Window)));
-        if (!qzImg->AssignBitmap(ground) || !CreateTextLayer(*qzImg, 0, 0, PlainText("文字效果预览", fnt)))
-            throw std::bad_alloc();
+        RequireMemory(qzImg->AssignBitmap(ground) &&
+                      CreateTextLayer(*qzImg, 0, 0, PlainText("文字效果预览", fnt)));
         ShowPreview();
 
         connect(Button2, &QPushButton::clicked, this, [this] {

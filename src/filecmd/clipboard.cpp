@@ -5,6 +5,7 @@
 #include "filecmd/documents.h"
 #include "formats/export_bitmaps.h"
 #include "model/selection.h"
+#include "platform/memory.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/tips.h"
@@ -21,8 +22,7 @@ using TTake = bool (*)(TqzImageVcl& img, TBitmap& bmp);
 
 bool Taken(bool done)
 {
-    if (!done)
-        throw std::bad_alloc();
+    RequireMemory(done);
     return true;
 }
 

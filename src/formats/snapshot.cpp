@@ -2,6 +2,7 @@
 
 #include "formats/input.h"
 #include "formats/layer_parts.h"
+#include "platform/memory.h"
 
 static std::vector<TBitmap*> AllPlanes(TqzImageVcl& img)
 {
@@ -41,8 +42,7 @@ bool TSnapshot::Load(TqzImageVcl& img) const
         const std::vector<TBitmap*> places = AllPlanes(*read);
         for (std::size_t i = 0; i < places.size(); ++i)
             *places[i] = std::move(bitmaps[i]);
-        if (!TakePlace(img, *read))
-            throw std::bad_alloc();
+        RequireMemory(TakePlace(img, *read));
         return true;
     });
 }

@@ -10,6 +10,7 @@
 #include "platform/draw_budget.h"
 #include "platform/file_name.h"
 #include "platform/files.h"
+#include "platform/memory.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "text3d/style_lists.h"
@@ -268,8 +269,7 @@ struct TLayerBuilder
 
     void UserPicture(const TBitmap& photo) const
     {
-        if (!img.AddLayerFromBitmap(photo))
-            throw std::bad_alloc();
+        RequireMemory(img.AddLayerFromBitmap(photo));
         const TSize box = Box();
         if (section.Flag("UseCut")) {
             FrameMiddle(Layer(), Within(box, SizeOf(Layer())));
@@ -344,8 +344,7 @@ void Build(TqzImageVcl& img, const QString& path, const TTempletInput& input, co
         throw TRefusal{"此模板需要更高版本的软件。"};
     const TSize size = Checked({head.Number("Width"), head.Number("Height")});
     const int count = head.Number("LayerCount", 0, 1, MaxLayers);
-    if (!img.CreatePicLayers(false, head.Number("BackColor", clWhite), 24, size.width, size.height))
-        throw std::bad_alloc();
+    RequireMemory(img.CreatePicLayers(false, head.Number("BackColor", clWhite), 24, size.width, size.height));
     img.PicDPI = Clamp(head.Number("DPI", 96), 1, 10'000);
 
     TqzLayer clear = std::move(img.Layers[0]); // for a template whose layers all stay away
@@ -361,8 +360,7 @@ void Build(TqzImageVcl& img, const QString& path, const TTempletInput& input, co
     if (img.LayerCount == 0)
         img.Layers[img.LayerCount++] = std::move(clear);
     img.CurrID = img.LayerCount - 1;
-    if (!img.UpdateShowBmp())
-        throw std::bad_alloc();
+    RequireMemory(img.UpdateShowBmp());
 }
 }
 

@@ -4,6 +4,7 @@
 #include "model/places.h"
 #include "model/selection.h"
 #include "platform/canvas.h"
+#include "platform/memory.h"
 #include "raster/resample.h"
 #include "text3d/text_layers.h"
 
@@ -36,8 +37,7 @@ constexpr struct
 TBitmap Zoomed(TZoom zoom, const TBitmap& source, int width, int height, const TWork& work)
 {
     TBitmap target;
-    if (!zoom(source, target, width, height, work))
-        throw std::bad_alloc();
+    RequireMemory(zoom(source, target, width, height, work));
     return target;
 }
 
@@ -70,8 +70,7 @@ TLayerState ZoomedText(TqzImageVcl& img, int index, int width, int height)
     ScaleFont(layer.nFont, float(factor));
     const bool drawn = Attempt([&] { return ReDrawTextLayer(img, index); });
     state.Exchange(layer);
-    if (!drawn)
-        throw std::bad_alloc();
+    RequireMemory(drawn);
     if (layer.UseMark)
         state.Mark = Zoomed(qzZoomBmp, mask, state.Data.Width(), state.Data.Height(), img.Work());
     return state;

@@ -6,6 +6,7 @@
 #include "docwindow/selecting.h"
 #include "model/compose.h"
 #include "paint/painting.h"
+#include "platform/memory.h"
 #include "raster/blur.h"
 #include "raster/masks.h"
 #include "transform/radial.h"
@@ -229,8 +230,7 @@ public:
                                   event.Options.BalanceColor};
         PaintPixels(document, "白平衡", {}, [&](const TPaintPlanes& planes) {
             const auto shift = planes.Sel ? ReplaceLayerColorWithSelRgn : ReplaceLayerColor;
-            if (!shift(img, img.CurrID, seen, targets[event.Options.BalanceKind], 255, 255, 255))
-                throw std::bad_alloc();
+            RequireMemory(shift(img, img.CurrID, seen, targets[event.Options.BalanceKind], 255, 255, 255));
         });
     }
     void Move(TForm2& document, const TToolEvent&) override

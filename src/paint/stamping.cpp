@@ -2,6 +2,7 @@
 
 #include "docwindow/measure.h"
 #include "model/blend.h"
+#include "platform/memory.h"
 #include "platform/random.h"
 #include "raster/resample.h"
 #include "raster/rotate.h"
@@ -48,8 +49,7 @@ void TStamper::Resize(int width, int height)
 {
     const auto to = [](TBitmap& bitmap, int w, int h) {
         TBitmap resized;
-        if (!Resample32(bitmap, resized, w, h))
-            throw std::bad_alloc();
+        RequireMemory(Resample32(bitmap, resized, w, h));
         bitmap = std::move(resized);
     };
     if (nPenWidth == width && nPenHeight == height)

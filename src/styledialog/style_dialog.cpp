@@ -3,6 +3,7 @@
 #include "docwindow/document_window.h"
 #include "formats/layer_parts.h"
 #include "layerstyle/style_file.h"
+#include "platform/memory.h"
 #include "shell/color_table.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
@@ -223,8 +224,7 @@ private:
 QByteArray StyleBytes(const TqzImageVcl& img)
 {
     QBuffer buffer;
-    if (!buffer.open(QIODevice::WriteOnly) || !SaveLayerStyleToStream(img, img.CurrID, buffer))
-        throw std::bad_alloc();
+    RequireMemory(buffer.open(QIODevice::WriteOnly) && SaveLayerStyleToStream(img, img.CurrID, buffer));
     return buffer.data();
 }
 

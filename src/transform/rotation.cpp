@@ -1,6 +1,7 @@
 #include "transform/rotation.h"
 
 #include "model/size.h"
+#include "platform/memory.h"
 #include "platform/numbers.h"
 #include "raster/resample.h"
 #include "raster/rotate.h"
@@ -25,8 +26,7 @@ struct TTurn
         const auto rotate = source.Bits() == 8 ? (tenths ? Revolvebmp8bitEx : Revolvebmp8bit)
                                                : (tenths ? RevolvebmpEx : Revolvebmp);
         TBitmap target;
-        if (!rotate(source, target, value, outside, work))
-            throw std::bad_alloc();
+        RequireMemory(rotate(source, target, value, outside, work));
         return target;
     }
 

@@ -27,7 +27,7 @@ class QMenu;
 class TMonkey : public QObject
 {
 public:
-    static inline std::size_t MostBytes = 16 << 20;
+    static constexpr std::size_t MostBytes = 16 << 20;
 
     TMonkey(QWidget& window, uint32_t seed, int steps);
     ~TMonkey() override;
@@ -62,8 +62,7 @@ public:
     QStringList Avoided;
     // Called in the middle of a drag in the main window.
     std::function<void()> OnDrag;
-    // Hears each note before its action: "item N30Click", "dialog TForm18", "accepted TForm18", "message
-    // ...".
+    // Hears each note before its action: "item N30Click", "dialog TForm18", "accepted TForm18".
     std::function<void(const QString& what)> OnNote;
     void Note(const QString& what);
     // How many different notes began with this word.
