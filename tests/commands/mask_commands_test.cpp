@@ -1,9 +1,9 @@
 #include "codecs/bmp.h"
+#include "commands/layered_test.h"
 #include "platform/files.h"
 #include "raster/planes.h"
 #include "support/facts.h"
 #include "support/golden.h"
-#include "support/window_test.h"
 #include "ui/clipboard.h"
 #include "ui/controls.h"
 #include "ui/file_dialog.h"
@@ -12,18 +12,9 @@
 
 namespace
 {
-class MaskCommands : public WindowTest
+class MaskCommands : public LayeredTest
 {
 protected:
-    TqzLayer& Add(const QString& picture, int x = 7, int y = 3)
-    {
-        const TPlanes planes = PictureOf(picture);
-        img->AddLayerFromBitmap(Joined(planes.colors, planes.alpha, 1));
-        main.UpdateLayerList();
-        Choose(img->LayerCount - 1);
-        img->MoveLayer(img->CurrID, x, y, false);
-        return img->Layers[img->CurrID];
-    }
     // A word clicks that button, NAME=VALUE fills a field or list. File dialogs choose `file` with their
     // proposal.
     void Run(const QString& item, const QString& words = {})
@@ -77,7 +68,7 @@ TEST_F(MaskCommands, MaskAndAlphaAreExchangedByFourFormulas)
                  {"Alpha7", 71, {}},
                  {"Alpha4", 255, ColorOf(200, 200, 200)},
                  {"Alpha8", 255, ColorOf(8, 157, 47)}};
-    TqzLayer& layer = Add("F(4,4,#102030,200)");
+    TqzLayer& layer = Add("F(4,4,#102030,200)", 7, 3);
     layer.UseMark = true;
     layer.Mark = PictureOf("F(4,4,#0AC83C,255)").colors;
     for (const auto& c : cases) {
@@ -93,7 +84,7 @@ TEST_F(MaskCommands, MaskAndAlphaAreExchangedByFourFormulas)
 TEST_F(MaskCommands, MasksAreMadeInTheFrameOfTheLayer)
 {
     Add("F(2,1,#500000,255)", 8, 3);
-    TqzLayer& layer = Add("P(4,2)");
+    TqzLayer& layer = Add("P(4,2)", 7, 3);
     SelectSquare(*img, 9, 0, 20);
     Run("N258");
     EXPECT_THAT(Reds(layer.Mark), testing::ElementsAre(0, 0, 255, 255));
@@ -132,7 +123,7 @@ TEST_F(MaskCommands, FilesThatFailAreToldAndChangeNothing)
 
 TEST_F(MaskCommands, BandsAndWeaveAreExact)
 {
-    TqzLayer& layer = Add("F(12,12,#FF0000,255)");
+    TqzLayer& layer = Add("F(12,12,#FF0000,255)", 7, 3);
     const QString small = "SpinEdit1=1 SpinEdit2=3 SpinEdit3=1 SpinEdit4=3";
     const std::vector weave{0, 249, 249, 249, 203, 249, 249, 204, 0, 249, 249, 249};
     Run("N228", small);
@@ -149,7 +140,7 @@ TEST_F(MaskCommands, BandsAndWeaveAreExact)
 
 TEST_F(MaskCommands, ChannelsGoOutAndComeBack)
 {
-    TqzLayer& layer = Add("N(13,9,1)");
+    TqzLayer& layer = Add("N(13,9,1)", 7, 3);
     layer.nName = "a/b";
     const auto planes = [&] { return Fingerprint(Joined(layer.Data, layer.mark8, 1)); };
     const auto wipe = [&] {

@@ -1,10 +1,9 @@
+#include "commands/layered_test.h"
 #include "layerstyle/layer_style.h"
 #include "model/selection.h"
 #include "platform/settings.h"
-#include "raster/planes.h"
 #include "support/facts.h"
 #include "support/golden.h"
-#include "support/window_test.h"
 #include "ui/controls.h"
 
 #include <QAction>
@@ -34,7 +33,7 @@ void Enter(QDialog& dialog, const TEntries& entries)
     }
 }
 
-class SizeCommands : public WindowTest
+class SizeCommands : public LayeredTest
 {
 protected:
     // Fills the command's dialog and presses OK, or Cancel. What refuses OK is cancelled too.
@@ -48,15 +47,6 @@ protected:
         };
         main.UpdateMenus();
         main.RunItem(item);
-    }
-    TqzLayer& Add(const QString& picture, int x, int y)
-    {
-        const TPlanes planes = PictureOf(picture);
-        img->AddLayerFromBitmap(Joined(planes.colors, planes.alpha, 1));
-        main.UpdateLayerList();
-        Choose(img->LayerCount - 1);
-        img->MoveLayer(img->CurrID, x, y, false);
-        return img->Layers[img->CurrID];
     }
     TSize Canvas() const { return {img->PicWidth, img->PicHeight}; }
     QString State() const
