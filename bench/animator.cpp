@@ -1,9 +1,9 @@
 // The animation maker on 8 threads, in seconds. The clip is 100 frames of 640 x 360 that pan over a picture.
 
-#include "animator/gif_files.h"
-#include "animator/history.h"
-#include "animator/pictures.h"
-#include "animator/slimming.h"
+#include "animation/gif_files.h"
+#include "animation/history.h"
+#include "animation/pictures.h"
+#include "animation/slimming.h"
 #include "platform/numbers.h"
 
 #include <benchmark/benchmark.h>

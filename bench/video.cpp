@@ -1,6 +1,6 @@
 // KVBENCH_VIDEO names the video: 1080p H.264 with a key frame every 2 s, at least 20 s long.
 
-#include "animator/video_clip.h"
+#include "video/clip.h"
 #include "window.h"
 
 #include <benchmark/benchmark.h>

@@ -1,6 +1,6 @@
+#include "animation/gif_files.h"
+#include "animation/pictures.h"
 #include "animator/animator_test.h"
-#include "animator/gif_files.h"
-#include "animator/pictures.h"
 #include "codecs/bmp.h"
 #include "platform/files.h"
 #include "platform/settings.h"

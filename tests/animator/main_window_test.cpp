@@ -1,6 +1,6 @@
+#include "animation/gif_files.h"
 #include "animator/animator_test.h"
 #include "animator/file_commands.h"
-#include "animator/gif_files.h"
 #include "codecs/pictures.h"
 #include "platform/files.h"
 #include "support/grey_items.h"

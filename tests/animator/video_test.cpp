@@ -1,12 +1,12 @@
-#include "animator/lyrics.h"
-#include "animator/music_player.h"
-#include "animator/video_clip.h"
+#include "animation/lyrics.h"
 #include "animator_test.h"
 #include "codecs/bytes.h"
 #include "codecs/pictures.h"
 #include "platform/files.h"
 #include "support/golden.h"
 #include "support/test_data.h"
+#include "video/clip.h"
+#include "video/music_player.h"
 
 using namespace kvatmake;
 using testing::ElementsAre;

@@ -1,5 +1,5 @@
+#include "animation/pictures.h"
 #include "animator/animator_test.h"
-#include "animator/pictures.h"
 #include "animgen/generator.h"
 #include "animgen/lyrics_animation.h"
 #include "animgen/text_controls.h"

@@ -19,12 +19,11 @@ static QHash<QString, int> Ranks(const QStringList& rows)
 TEST(Levels, NoIncludePointsUpOrIntoPrivateState)
 {
     const QStringList shared{
-        "platform", "link video", "codecs raster", "model layerstyle text3d", "formats transform adjust",
-        "ui"};
+        "platform", "link", "codecs raster", "model layerstyle text3d", "formats transform adjust", "ui"};
     const auto editor =
         Ranks(shared + QStringList{"shell docwindow", "filecmd", "paint", "filters", "commands",
                                    "styledialog", "texttools", "calendar", "batch"});
-    const auto animator = Ranks(shared + QStringList{"animator", "animgen"});
+    const auto animator = Ranks(shared + QStringList{"animation video", "animator", "animgen"});
     const QRegularExpression include(R"re(#include "(\w+)/([^"]+)")re");
     int checked = 0;
     for (QDirIterator files(TestData("../../src"), {"*.h", "*.cpp"}, QDir::Files,
@@ -32,7 +31,7 @@ TEST(Levels, NoIncludePointsUpOrIntoPrivateState)
          files.hasNext();) {
         QFile file(files.next());
         const QString folder = files.fileInfo().dir().dirName();
-        if (folder == "src")
+        if (files.fileName() == "main.cpp")
             continue;
         const auto& ranks = editor.contains(folder) ? editor : animator;
         ASSERT_TRUE(ranks.contains(folder) && file.open(QIODevice::ReadOnly)) << qPrintable(file.fileName());

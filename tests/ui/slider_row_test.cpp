@@ -1,4 +1,4 @@
-#include "ui/slider_row.h"
+#include "ui/rows.h"
 
 #include <QTest>
 #include <gmock/gmock.h>

@@ -1,0 +1,27 @@
+#include "ui/load_source.h"
+
+#include "codecs/bmp.h"
+#include "formats/layered_files.h"
+#include "ui/file_types.h"
+
+TBitmap AsSeen(TPictureFile file)
+{
+    OpaqueIfUnused(file.Bitmap);
+    return Upright(std::move(file.Bitmap), file.Orientation);
+}
+
+std::optional<TBitmap> LoadSource(const QString& path)
+{
+    if (IsLayered(path)) {
+        const auto img = std::make_unique<TqzImageVcl>();
+        img->UseMachineThreads();
+        TBitmap flat;
+        const bool read = (ExtensionOf(path) == "qzl" ? LoadqzlFile : LoadkvlFile)(*img, path) &&
+                          img->OutBitmap(flat, false);
+        return read ? std::optional(std::move(flat)) : std::nullopt;
+    }
+    auto file = ReadPicture(path);
+    if (!file || file->Bitmap.Empty() || (ExtensionOf(path) == "bmp" && file->Format != "bmp"))
+        return {};
+    return AsSeen(std::move(*file));
+}

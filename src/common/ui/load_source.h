@@ -1,0 +1,8 @@
+#pragma once
+
+#include "codecs/pictures.h"
+
+// The picture of a file upright, and opaque where its alpha means nothing.
+TBitmap AsSeen(TPictureFile file);
+// Any file that the editor opens, upright and flattened. Only a picture of 32 bits has alpha.
+std::optional<TBitmap> LoadSource(const QString& path);

@@ -1,0 +1,131 @@
+#include "animation/animation.h"
+
+#include "animation/pictures.h"
+#include "platform/canvas.h"
+#include "platform/memory.h"
+#include "platform/numbers.h"
+#include "platform/threads.h"
+
+#include <atomic>
+#include <thread>
+
+namespace kvatmake
+{
+TFramePicture::TFramePicture(TBitmap picture) : bitmap(std::make_shared<const TBitmap>(std::move(picture)))
+{
+    static std::atomic<uint64_t> count;
+    serial = ++count;
+}
+
+TColor TAmnrcd::KeyColor() const
+{
+    const auto [x, y] = nBackColor;
+    return nBmp->Box().Contains(x, y) ? nBmp->Color(x, y) : clBlack;
+}
+
+void TAmnrcd::KeepKey(TColor key)
+{
+    if (!nTransparent)
+        return;
+    const TPoint found = FindCor(*nBmp, key);
+    nTransparent = found.x >= 0;
+    if (nTransparent)
+        nBackColor = found;
+}
+
+static void RequirePixels(double pixels)
+{
+    if (3 * pixels > MostBitmapBytes() / 2) // the rest is for working on them
+        throw std::bad_alloc();
+}
+
+void RequireRoom(double frames, TSize size)
+{
+    RequirePixels(frames * size.width * size.height);
+    if (frames > MostFrames)
+        throw TAnimationError(QString("动画不能超过 %1 帧。").arg(MostFrames));
+}
+
+TAmnrcd& TAnimation::InsertBmp(TBitmap bmp, int Sp, int index, bool ntm)
+{
+    RequireRoom(FrameCnt() + 1);
+    const bool dither = GetKSFS(bmp);
+    Frames.insert(Frames.begin() + index,
+                  TAmnrcd{.nStop = Sp, .nTransparent = ntm, .nKSFS = dither, .nBmp = std::move(bmp)});
+    Selid = index;
+    return Selected();
+}
+
+TAmnrcd& TAnimation::AddBmp(TBitmap bmp, int Sp, bool ntm)
+{
+    return InsertBmp(std::move(bmp), Sp, FrameCnt(), ntm);
+}
+
+TAmnrcd& TAnimation::AddBehindSelected(TBitmap bmp, int Sp, bool ntm)
+{
+    return InsertBmp(std::move(bmp), Sp, std::min(Selid + 1, FrameCnt()), ntm);
+}
+
+void TAnimation::DelBmp(int Index)
+{
+    Frames.erase(Frames.begin() + Index);
+    Selid = std::min(Index, FrameCnt() - 1);
+}
+
+static TBitmap Stretched(const TBitmap& src, TSize size)
+{
+    TBitmap dst(size.width, size.height);
+    StretchPlain(dst, dst.Box(), src, src.Box());
+    return dst;
+}
+
+void TAnimation::ReSetAmnSize(int NewWidth, int NewHeight, bool useHighZoom, const TWork& work)
+{
+    if (Size() == TSize{NewWidth, NewHeight})
+        return;
+    const double sx = double(NewWidth) / AWidth, sy = double(NewHeight) / AHeight;
+    double pixels = 0;
+    for (const TAmnrcd& frame : Frames)
+        pixels += sx * frame.nBmp->Width() * sy * frame.nBmp->Height();
+    RequirePixels(pixels);
+    std::vector<TAmnrcd> resized = Frames;
+    ForEachFrame(FrameCnt(), work, [&](int i) {
+        TAmnrcd& frame = resized[i];
+        const TColor key = frame.KeyColor();
+        const TSize size{std::max(1, Round(frame.nBmp->Width() * sx)),
+                         std::max(1, Round(frame.nBmp->Height() * sy))};
+        frame.nBmp = useHighZoom ? Resampled(*frame.nBmp, size) : Stretched(*frame.nBmp, size);
+        frame.MoveTo({RoundPlace(frame.nLeft * sx), RoundPlace(frame.nTop * sy)});
+        frame.KeepKey(key);
+    });
+    Frames = std::move(resized);
+    AWidth = NewWidth;
+    AHeight = NewHeight;
+}
+
+int RoundPlace(double place)
+{
+    return Round(std::clamp(place, -999'999'999.0, 999'999'999.0));
+}
+
+TAnimation AnimationOf(TBitmap bmp)
+{
+    TAnimation amn{bmp.Width(), bmp.Height()};
+    amn.AddBmp(std::move(bmp), TAmnrcd().nStop);
+    return amn;
+}
+
+void ForEachFrame(int count, const TWork& work, const std::function<void(int index)>& each)
+{
+    const auto caller = std::this_thread::get_id();
+    std::atomic<int> done = 0;
+    RunStrips(count, 1, work.Threads, [&](int first, int last) {
+        for (int i = first; i < last; ++i) {
+            each(i);
+            const int now = ++done;
+            if (work.OnProgress && std::this_thread::get_id() == caller)
+                work.OnProgress(count, now);
+        }
+    });
+}
+}

@@ -1,0 +1,102 @@
+#include "animation/pictures.h"
+
+#include "codecs/pictures.h"
+#include "platform/canvas.h"
+#include "platform/memory.h"
+#include "raster/resample.h"
+
+#include <algorithm>
+
+namespace kvatmake
+{
+TBitmap In24Bits(TBitmap bmp)
+{
+    bmp.SetBits(24);
+    return bmp;
+}
+
+TBitmap Cropped(const TBitmap& bmp, const TRect& box)
+{
+    TBitmap part(box.Width(), box.Height());
+    TCanvas(part).Draw(-box.left, -box.top, bmp);
+    return part;
+}
+
+TBitmap Resampled(const TBitmap& src, TSize size, int threads)
+{
+    if (src.Bits() != 24)
+        return Resampled(In24Bits(src), size, threads);
+    TBitmap dst;
+    RequireMemory(ReduceBmpBest(src, dst, size.width, size.height, {threads, {}, {}}));
+    return dst;
+}
+
+std::optional<TBitmap> LoadPictureFile(const QString& path)
+{
+    TBitmap bmp;
+    if (!LoadImageFile(path, bmp) || bmp.Empty())
+        return {};
+    return OnWhite(std::move(bmp));
+}
+
+bool GetKSFS(const TBitmap& src)
+{
+    constexpr int FewCodes = 360;
+    if (src.Bits() < 24)
+        return false;
+    std::array<bool, 4096> seen{};
+    int codes = 0;
+    const int step = src.Bits() / 8;
+    for (int y = 0; y < src.Height() && codes <= FewCodes; ++y)
+        for (const uint8_t *p = src.Row(y), *end = p + src.RowBytes(); p < end; p += step)
+            codes += !std::exchange(seen[p[2] >> 4 | (p[1] >> 4) << 4 | (p[0] >> 4) << 8], true);
+    return codes > FewCodes;
+}
+
+TPoint FindCor(const TBitmap& bmp, TColor color)
+{
+    if (bmp.Bits() != 24)
+        return FindCor(In24Bits(bmp), color);
+    for (int y = 0; y < bmp.Height(); ++y) {
+        const TPixel *row = bmp.Pixels(y), *end = row + bmp.Width();
+        if (const TPixel* found = std::find(row, end, PixelOf(color)); found != end)
+            return {int(found - row), y};
+    }
+    return {-1, -1};
+}
+
+std::array<bool, 256> UsedEntries(const TBitmap& bmp)
+{
+    std::array<bool, 256> used{};
+    for (int y = 0; y < bmp.Height(); ++y)
+        std::for_each_n(bmp.Row(y), bmp.Width(), [&](uint8_t entry) { used[entry] = true; });
+    return used;
+}
+
+void CopyBmpExceptColor(const TBitmap& src, TBitmap& dst, TColor key, int left, int top)
+{
+    if (src.Bits() != 24)
+        return CopyBmpExceptColor(In24Bits(src), dst, key, left, top);
+    const TRect box = Intersection(src.Box().Moved(left, top), dst.Box());
+    const TPixel clear = PixelOf(key);
+    for (int y = box.top; y < box.bottom; ++y) {
+        const TPixel* const from = src.Pixels(y - top);
+        TPixel* const to = dst.Pixels(y);
+        for (int x = box.left; x < box.right; ++x)
+            if (from[x - left] != clear)
+                to[x] = from[x - left];
+    }
+}
+
+QStringList PlacementNames()
+{
+    return {"正中央", "左上角", "左边", "左下角", "底边", "右下角", "右边", "右上角", "顶边"};
+}
+
+TPoint Placed(int placement, TSize picture, TSize canvas)
+{
+    constexpr TPoint Halves[] = {{1, 1}, {0, 0}, {0, 1}, {0, 2}, {1, 2}, {2, 2}, {2, 1}, {2, 0}, {1, 0}};
+    const TPoint halves = Halves[placement];
+    return {(canvas.width - picture.width) * halves.x / 2, (canvas.height - picture.height) * halves.y / 2};
+}
+}

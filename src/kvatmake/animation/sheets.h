@@ -1,0 +1,20 @@
+#pragma once
+// A frame sheet is one picture with all frames in a grid of equal cells, row by row.
+
+#include "animation/animation.h"
+
+namespace kvatmake
+{
+// LCnt frames in a row; it divides their number.
+TBitmap OutFramesBmp(const TAnimation& amn, int LCnt);
+// The cells that fit whole. A cell is at most as large as the sheet.
+TAnimation AnimationOfSheet(const TBitmap& sheet, TSize cell, int delay);
+
+// What a name such as "cat_120x90_80.bmp" tells; 0 for what it does not.
+struct TSheetInfo
+{
+    int tmpw = 0, tmph = 0;
+    int tmpspeed = 0; // milliseconds
+};
+TSheetInfo GetActImageInfo(const QString& filename);
+}

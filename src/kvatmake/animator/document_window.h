@@ -1,0 +1,57 @@
+#pragma once
+
+#include "animation/animation.h"
+#include "animation/history.h"
+
+#include <QMdiSubWindow>
+
+namespace kvatmake
+{
+class TForm1;
+
+// One animation: the selected frame's own picture at its place on the canvas. TForm1::NewDocument makes it.
+// Commands change it through ChangeAnimation; who changes Amn directly calls Changed or Refresh.
+class TForm2 : public QMdiSubWindow
+{
+public:
+    TForm2(TForm1& main, TAnimation amn);
+
+    TForm1& Main;
+    TAnimation Amn; // has at least one frame
+    bool docchanged = false;
+    TAnimationHistory History;
+
+    // The path of its file, or "未命名动画 " and a number.
+    const QString& Caption() const { return caption; }
+    void SetCaption(const QString& text);
+
+    void Refresh(); // the picture and, while it is active, the strip, the panel and the status bar
+    void Changed(); // also sets docchanged
+    void ShowBmp(); // only the picture
+    void Select(int id);
+
+    bool AddHistory() { return History.AddHistory(Amn); }
+    bool UnDoHistory();
+
+    // The next click on the picture sets the sample point.
+    void ArmColorPick();
+    // Asks whether to save the changes; false when the window must stay.
+    bool FormCloseQuery();
+    QSize sizeHint() const override;
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    QString caption;
+    QWidget* const Panel1; // the canvas
+    QWidget* const Image2;
+    bool picking = false;
+};
+
+// These two record no snapshot. The first appends an opaque frame with the delay of the last one.
+void AddNewFrame(TForm2& document, TBitmap bmp);
+// Replaces a frame's picture and selects it. FrameID -1 is the selected frame, -2 the last.
+void updateFrameBmp(TForm2& document, int FrameID, TBitmap bmp);
+}

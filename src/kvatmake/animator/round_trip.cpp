@@ -1,0 +1,174 @@
+// A frame goes to the image editor in a file, and comes back when the user does.
+
+#include "animation/pictures.h"
+#include "animator/commands.h"
+#include "codecs/bmp.h"
+#include "link/exchange.h"
+#include "link/link.h"
+#include "platform/settings.h"
+#include "ui/web.h"
+
+#include <QDeadlineTimer>
+#include <QPointer>
+#include <QTimer>
+
+namespace kvatmake
+{
+namespace
+{
+const QString NoEditor = "未找到《Korvane图像处理系统》。";
+
+std::optional<TLinkedWindow> FindKvImageWnd()
+{
+    return FindLinkedWindow("TForm1", EditorCaptionPart);
+}
+
+// An editor that has never run has not told its place; then it lies beside this program.
+QString EditorProgram()
+{
+    const QString told = RegReadStr("Path", "AppEXE", {});
+    return QFileInfo(told).isFile() ? told : ProgramPath() + "kvimage";
+}
+
+bool StartEditor(QWidget* parent, const QStringList& arguments = {})
+{
+    if (QFileInfo(EditorProgram()).isFile())
+        return StartProgram(parent, EditorProgram(), arguments);
+    ShowError(parent, NoEditor);
+    return false;
+}
+
+class TRoundTrip : public QObject
+{
+public:
+    // Sends the selected frame. It deletes itself when the trip is over.
+    explicit TRoundTrip(TForm2& document)
+        : QObject(&document.Main), main(document.Main), document(&document), index(document.Amn.Selid),
+          serial(document.Amn.Selected().nBmp.Serial())
+    {
+        setObjectName("RoundTrip");
+        connect(&starting, &QTimer::timeout, this, &TRoundTrip::HandOver);
+        connect(&Timer1, &QTimer::timeout, this, &TRoundTrip::Timer1Timer);
+        if (!ReplaceFile(EditFileName, WriteBmp(*document.Amn.Selected().nBmp))) {
+            ShowError(&main, "保存文件失败！");
+            End();
+        } else if (written = Stamp(); FindKvImageWnd()) {
+            HandOver();
+        } else if (StartEditor(&main)) {
+            deadline.setRemainingTime(5000);
+            starting.start(100);
+        } else {
+            End();
+        }
+    }
+
+    // Asks the editor for the picture. The trip goes on while an editor runs that does not give it.
+    void Fetch()
+    {
+        const auto editor = FindKvImageWnd();
+        const bool returned = editor && SendCustomMessage(*editor, 100, 200) == MessageDone;
+        if (!returned && MarkerExists(EditorMarker) &&
+            !(EditByDde && (!editor || (ExecuteMacro(*editor, "CloseGIF") && Changed()))))
+            return;
+        End();
+        if (Changed())
+            Reload(returned);
+    }
+
+    void End()
+    {
+        starting.stop();
+        Timer1.stop();
+        setObjectName({});
+        deleteLater();
+    }
+
+private:
+    std::pair<QDateTime, qint64> Stamp() const
+    {
+        const QFileInfo file(EditFileName);
+        return {file.lastModified(), file.size()};
+    }
+    bool Changed() const { return QFile::exists(EditFileName) && Stamp() != written; }
+
+    // By a message, else by a macro, else on the editor's command line.
+    void HandOver()
+    {
+        const auto editor = FindKvImageWnd();
+        const bool taken = editor && SendCustomMessage(*editor, 100, 100) == MessageDone;
+        if (!taken && !deadline.hasExpired())
+            return;
+        starting.stop();
+        EditByDde = !taken && editor && ExecuteMacro(*editor, "[openfile][" + EditFileName + "]");
+        if (taken || EditByDde)
+            ActivateWindow(*editor);
+        else if (editor || !StartEditor(&main, {EditFileName}))
+            return End();
+        left = !main.isActiveWindow();
+        Timer1.start(1000);
+    }
+
+    void Timer1Timer()
+    {
+        if (!main.isActiveWindow())
+            left = true;
+        else if (left)
+            Fetch();
+    }
+
+    // Where the frame that was sent stands now; -1 when it is gone.
+    int FrameIndex() const
+    {
+        if (!document || !std::ranges::count(main.Documents(), document.data()))
+            return -1;
+        const auto& frames = document->Amn.Frames;
+        const auto sent = [this](const TAmnrcd& frame) { return frame.nBmp.Serial() == serial; };
+        if (index < int(frames.size()) && sent(frames[index]))
+            return index;
+        const auto found = std::ranges::find_if(frames, sent);
+        return found == frames.end() ? -1 : int(found - frames.begin());
+    }
+
+    void Reload(bool snapshot)
+    {
+        const int frame = FrameIndex();
+        auto picture = LoadPictureFile(EditFileName);
+        const auto replace = [&](TAnimation& amn) {
+            amn.Frames[frame].nKSFS = GetKSFS(*picture);
+            amn.Frames[frame].nBmp = std::move(*picture);
+        };
+        if (frame >= 0 && picture && ChangeAnimation(*document, replace, {.Snapshot = snapshot}))
+            QFile::remove(EditFileName);
+    }
+
+    TForm1& main;
+    const QPointer<TForm2> document;
+    const int index;
+    const uint64_t serial; // of the frame's picture
+    const QString EditFileName = GetTempDir() + "IMG_EDIT.bmpt";
+    std::pair<QDateTime, qint64> written;
+    QTimer starting, Timer1; // wait for the editor's start, and for the user's return
+    QDeadlineTimer deadline; // for the start; expired when the editor was running
+    bool EditByDde = false;
+    bool left = false; // another window has been in front
+};
+
+// Edit > Edit the frame in the image editor
+void J1Click(TForm1& main)
+{
+    // The editor would otherwise hold two pictures of one name, and give back the older.
+    if (auto* const earlier = static_cast<TRoundTrip*>(main.findChild<QObject*>("RoundTrip"))) {
+        earlier->End(); // first, or its timers would ask again while it waits for the answer
+        earlier->Fetch();
+    }
+    if (TForm2* const document = main.ActiveDocument())
+        new TRoundTrip(*document);
+    else if (const auto editor = FindKvImageWnd())
+        ActivateWindow(*editor);
+    else
+        StartEditor(&main);
+}
+
+const TCommands commands{{"J1Click", J1Click}};
+}
+}

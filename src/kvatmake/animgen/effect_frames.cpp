@@ -1,0 +1,132 @@
+#include "animgen/effect_frames.h"
+
+#include "adjust/adjust.h"
+#include "animation/animation.h"
+#include "animation/pictures.h"
+#include "platform/canvas.h"
+#include "platform/memory.h"
+#include "platform/numbers.h"
+#include "raster/blur.h"
+#include "raster/fitted.h"
+#include "transform/radial.h"
+
+namespace kvatmake
+{
+namespace
+{
+// What one frame is made with.
+struct TValues
+{
+    int Value, Distance;
+    TPoint Centre; // from the middle of the picture
+};
+
+TValues ValuesOf(const TEffectRun& run, int frame, TSize picture)
+{
+    return {run.Value.At(frame, run.Frames),
+            run.Distance.At(frame, run.Frames),
+            {TSweep{run.From.x, run.To.x}.At(frame, run.Frames) - picture.width / 2,
+             TSweep{run.From.y, run.To.y}.At(frame, run.Frames) - picture.height / 2}};
+}
+
+TValues Scaled(TValues values, TEffect effect, TSize from, TSize to)
+{
+    const double sx = double(to.width) / from.width, sy = double(to.height) / from.height;
+    if (effect == TEffect::Spray)
+        values.Value = std::max(1, HalfUp(sx * values.Value));
+    if (effect == TEffect::ZoomBlur)
+        values.Value = Round(sx * values.Value);
+    return {values.Value,
+            Round(sx * values.Distance),
+            {Round(sx * values.Centre.x), Round(sy * values.Centre.y)}};
+}
+
+// An effect that answers false has nothing to do, as the pinch for the value 0.
+bool Apply(TqzImageVcl& img, const TBitmap& source, const TBitmap& alpha, const TEffectRun& run,
+           const TValues& values, bool best)
+{
+    const auto [value, distance, centre] = values;
+    switch (run.Effect) {
+    case TEffect::Contrast:
+        return SetLayerDBD1(img, 0, source, value);
+    case TEffect::Brightness:
+        return SetLayerLight(img, 0, source, value);
+    case TEffect::Saturation:
+        return SetLayerBHD1(img, 0, source, value);
+    case TEffect::Hue:
+        return SetLayerHSL(img, 0, value, 0, 0, source);
+    case TEffect::Mosaic:
+        return LayerToMosaic(img, 0, source, value);
+    case TEffect::Noise:
+        return LayerAddColors(img, 0, source, value, !run.ColoredNoise);
+    case TEffect::Spray:
+        return LayerSpray(img, 0, source, alpha, value);
+    case TEffect::GaussBlur:
+        GaussBlur24(img.Layers[0].Data, value, img.Threads());
+        return true;
+    case TEffect::Median:
+        return LayerZhongJianZhi(img, 0, source, value);
+    case TEffect::Pinch:
+        return LayerJiYa(img, 0, source, alpha, value, best);
+    case TEffect::FishEye:
+        return LayerFishEyeEff(img, 0, source, alpha, value / 100.0);
+    case TEffect::Twist:
+        return LayerTwist(img, 0, source, alpha, value);
+    case TEffect::MotionBlur:
+        return LayerDtBlur(img, 0, value, distance, source, alpha);
+    case TEffect::ZoomBlur:
+        return LayerZoomBlur(img, 0, source, alpha, value + 1, centre.x, centre.y, true);
+    case TEffect::SpinBlur:
+        return LayerRotateBlur(img, 0, source, alpha, value, centre.x, centre.y, true);
+    }
+    return false;
+}
+
+// `full` is the size that the values of the run are meant for.
+void Render(const TBitmap& source, TSize full, const TEffectRun& run, bool best,
+            const std::function<void(TBitmap)>& take)
+{
+    RequireRoom(run.Frames, SizeOf(source));
+    const auto img = std::make_unique<TqzImageVcl>();
+    img->UseMachineThreads();
+    RequireMemory(img->AssignBitmap(source));
+    TqzLayer& layer = img->Layers[0];
+    const TBitmap alpha = layer.mark8;
+    for (int frame = 1; frame <= run.Frames; ++frame) {
+        layer.Data = source;
+        layer.mark8 = alpha;
+        Apply(*img, source, alpha, run, Scaled(ValuesOf(run, frame, full), run.Effect, full, SizeOf(source)),
+              best);
+        take(std::move(layer.Data));
+    }
+}
+}
+
+int TSweep::At(int frame, int frames) const
+{
+    if (frame == 1)
+        return Start;
+    return frame == frames
+               ? End
+               : Start + Round((static_cast<long double>(End) - Start) / (frames - 1) * (frame - 1));
+}
+
+void MakeEffectFrames(const TBitmap& picture, const TEffectRun& run, const std::function<void(TBitmap)>& take)
+{
+    Render(picture, SizeOf(picture), run, true, take);
+}
+
+void PreviewEffectFrames(const TBitmap& picture, TSize box, const TEffectRun& run,
+                         const std::function<void(TBitmap)>& take)
+{
+    Render(PreviewPicture(picture, box), SizeOf(picture), run, false, take);
+}
+
+TBitmap PreviewPicture(const TBitmap& picture, TSize box)
+{
+    const TSize size = Fitted(SizeOf(picture), box);
+    TBitmap fitted = TBitmap::Raw(size.width, size.height);
+    StretchHalfTone(fitted, fitted.Box(), picture, picture.Box());
+    return fitted;
+}
+}

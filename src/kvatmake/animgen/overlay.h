@@ -1,0 +1,39 @@
+#pragma once
+// A GIF laid over the frames of an animation. It keeps its own timing: a frame is split where the overlay
+// changes. Times are hundredths of a second.
+
+#include "animation/animation.h"
+#include "codecs/gif.h"
+
+namespace kvatmake
+{
+// The overlay's frame as it shows, in 24 bits, on a ground of its transparent colour.
+TBitmap GetGifDHBitmap(const TGIFImage& Gif, int index);
+
+// How long each plays; a delay of 0 counts as 1.
+int64_t GetGifTimeCount(const TGIFImage& gif);
+int64_t GetOldGifTime(const TAnimation& amn);
+
+struct TOverlayPlace
+{
+    enum
+    {
+        Stretched,
+        Fitted,
+        Aligned,
+        AtPoint
+    } Kind = Stretched;
+    int Alignment = 0; // as for Placed
+    TPoint Point = {};
+};
+TRect OverlayBox(const TOverlayPlace& place, TSize overlay, TSize canvas);
+
+struct TOverlaying
+{
+    int First = 0, Last = 0; // the frames that get the overlay
+    TOverlayPlace Place = {};
+    bool Extend = false; // the last frame lasts until a longer overlay has ended; an only frame always does
+};
+// The overlay has at least one frame. The selected frame stays selected.
+void LayOverlay(TAnimation& amn, const TGIFImage& overlay, const TOverlaying& how, const TWork& work = {});
+}

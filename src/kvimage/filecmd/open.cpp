@@ -1,0 +1,137 @@
+// Files become documents.
+
+#include "docwindow/document_window.h"
+#include "filecmd/choices.h"
+#include "filecmd/documents.h"
+#include "filecmd/jpeg_dialog.h"
+#include "filecmd/recent_files.h"
+#include "formats/layered_files.h"
+#include "platform/files.h"
+#include "shell/commands.h"
+#include "shell/main_window.h"
+#include "ui/file_dialog.h"
+#include "ui/load_source.h"
+
+#include <QFileInfo>
+
+namespace kvimage
+{
+// Camera data goes on describing the picture once its pixels are turned.
+static std::vector<TExifItem> ItemsOf(const TPictureFile& file)
+{
+    std::vector<TExifItem> items = ReadExif(file.App1);
+    const bool turned = file.Orientation == 3 || file.Orientation == 6 || file.Orientation == 8;
+    for (TExifItem& item : items)
+        if (item.Id == exOrientation && turned)
+            item.Value[0] = 1;
+    return items;
+}
+
+// The depth decides whether the document gets a clear background, and how a BMP file is saved again.
+static void SetDepth(TPictureFile& file)
+{
+    if (file.Format != "bmp" && file.Bitmap.Bits() != 32)
+        file.Bitmap.SetBits(file.Indexed && file.Format == "tiff" ? 32 : 24);
+}
+
+static bool LoadPictureFile(TForm2& document, const QString& path)
+{
+    auto chosen = ReadChosenPicture(&document.Main, path);
+    if (!chosen)
+        return false;
+    TPictureFile& file = chosen->File;
+    const QString name = QFileInfo(path).fileName();
+    if (chosen->Number > 0)
+        document.setWindowTitle(
+            QString("未命名 (%1 中的第%2幅图像)").arg(name, QString::number(chosen->Number)));
+    document.ExifItems = ItemsOf(file);
+    TqzImageVcl& img = *document.qzImg;
+    img.PicDPI = file.Dpi < 10 ? ScreenDpi() : file.Dpi;
+    SetDepth(file);
+    if (!img.AssignBitmap(AsSeen(std::move(file))))
+        return false;
+    img.Layers[0].nName = name;
+    return true;
+}
+
+static bool LoadFile(TForm2& document, const QString& path)
+{
+    TqzImageVcl& img = *document.qzImg;
+    const QString kind = ExtensionOf(path);
+    if (kind == "kvl")
+        return LoadkvlFile(img, path);
+    if (kind == "qzl")
+        return UsualQzlPair() ? LoadqzlFile1(img, path) : LoadqzlFile(img, path);
+    if (QStringList{"gif", "wmf", "emf", "ico"}.contains(kind) || (kind == "bmp" && !isBmpfile(path))) {
+        if (!img.LoadPicture(path))
+            return false;
+        img.jpgjl = uint8_t(LastQuality("JPEGCompress"));
+        return true;
+    }
+    return LoadPictureFile(document, path);
+}
+
+TForm2* qzLoadPicturefile(TForm1& main, const QString& filename)
+{
+    const QFileInfo file(FindFile(filename.trimmed()));
+    const QString path = file.absoluteFilePath();
+    const auto fail = [&](const QString& text) {
+        ShowMessage(&main, text, QMessageBox::Critical);
+        return nullptr;
+    };
+    if (!file.isFile())
+        return fail("文件未找到！");
+    if (file.size() < 6)
+        return fail("打开文件出错！");
+    const TWorking working(main, "正在载入图像...");
+    TForm2* const document = MakeDocument(main, [&](TForm2& made) {
+        made.setWindowTitle(path);
+        return LoadFile(made, path);
+    });
+    if (!document)
+        return fail(ExtensionOf(path) == "qzl" && UsualQzlPair() ? "打开文件出错！"
+                                                                 : "打开文件 " + path + " 出错！");
+    return document;
+}
+
+bool TForm1::OpenFile(const QString& filename)
+{
+    if (!qzLoadPicturefile(*this, filename))
+        return false;
+    AddFileHistory(*this, QFileInfo(FindFile(filename.trimmed())).absoluteFilePath());
+    return true;
+}
+
+// File > Open
+static void O1Click(TForm1& main)
+{
+    TForm2* const active = main.ActiveDocument();
+    if (active) {
+        TForm107 way(&main);
+        if (ShowDialog(way) != QDialog::Accepted)
+            return;
+        if (way.AsLayer()) {
+            main.RunItem("F1");
+            return;
+        }
+    }
+    TFileDialog dialog(&main, "打开图像文件", OpenTypes());
+    dialog.setFileMode(QFileDialog::ExistingFiles);
+    if (active && QFileInfo(FileOf(*active)).isFile())
+        dialog.SetFileName(FileOf(*active));
+    if (ShowDialog(dialog) != QDialog::Accepted)
+        return;
+    for (const QString& path : dialog.selectedFiles())
+        main.OpenFile(path);
+}
+
+// File > Close
+static void C2Click(TForm1& main)
+{
+    if (TForm2* document = main.ActiveDocument())
+        document->close(); // it asks for its changes
+}
+
+static const TCommands commands{
+    {"O1Click", O1Click}, {"C2Click", C2Click}, {"E1Click", [](TForm1& main) { main.close(); }}};
+}

@@ -1,0 +1,305 @@
+#include "docwindow/document_window.h"
+#include "filecmd/documents.h"
+#include "filecmd/flat_picture.h"
+#include "filecmd/printing.h"
+#include "formats/export_bitmaps.h"
+#include "platform/numbers.h"
+#include "platform/settings.h"
+#include "platform/texts.h"
+#include "shell/commands.h"
+#include "shell/main_window.h"
+#include "ui/dialog.h"
+#include "ui/rows.h"
+
+#include <QFileInfo>
+#include <QListWidget>
+#include <QMouseEvent>
+#include <QPageSetupDialog>
+#include <QPainter>
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QProgressBar>
+
+namespace kvimage
+{
+namespace
+{
+// Where and how large a document is printed. Its window carries this as a property.
+struct TPageSetup
+{
+    QPoint Corner{20, 20};   // printer pixels
+    int prtDPI = PrinterDPI; // printer pixels for an inch of the picture
+    bool prtSeted = false;   // the user has confirmed it
+};
+
+TPageSetup SetupOf(const TForm2& document)
+{
+    return document.property("PageSetup").value<TPageSetup>();
+}
+
+// On the sheet, in printer pixels.
+QRect PrintableArea()
+{
+    return Printer().pageLayout().paintRectPixels(PrinterDPI);
+}
+
+double Centimetres(int pixels)
+{
+    return double(pixels) / PrinterDPI * 2.54;
+}
+
+// The sheet, its printable area and the picture, which can be dragged.
+class TPagePreview : public QWidget
+{
+public:
+    TPagePreview(QWidget* parent, const TBitmap& picture) : QWidget(parent)
+    {
+        setFixedSize(Box + QSize(2 * Border, 2 * Border));
+        setCursor(Qt::SizeAllCursor);
+        setFocusPolicy(Qt::ClickFocus);
+        const QImage full = picture.View();
+        thumbnail =
+            full.scaled(full.size().boundedTo({1000, 1000}), Qt::IgnoreAspectRatio, Qt::SmoothTransformation)
+                .copy();
+    }
+
+    void Show(const QRect& picture)
+    {
+        place = picture;
+        const QRect page = PrintableArea();
+        const bool wide = double(page.width()) / Box.width() > double(page.height()) / Box.height();
+        const QSize size =
+            wide ? QSize(Box.width(), Round(double(page.height()) * Box.width() / page.width()))
+                 : QSize(Round(double(page.width()) * Box.height() / page.height()), Box.height());
+        area = {QPoint(Box.width() / 2 - size.width() / 2 + Border,
+                       Box.height() / 2 - size.height() / 2 + Border),
+                size};
+        bl = double(page.width()) / size.width();
+        sheet = Shown(Printer().pageLayout().fullRectPixels(PrinterDPI).translated(-page.topLeft()));
+        update();
+    }
+
+    std::function<void(QPoint corner)> Dragged;
+
+private:
+    QRect Shown(const QRect& rect) const
+    {
+        return QRect(Round(rect.x() / bl), Round(rect.y() / bl), Round(rect.width() / bl),
+                     Round(rect.height() / bl))
+            .translated(area.topLeft());
+    }
+
+    void paintEvent(QPaintEvent*) override
+    {
+        QPainter painter(this);
+        painter.fillRect(sheet.translated(16, 16), palette().color(QPalette::Mid));
+        painter.fillRect(sheet, QColor(0, 0, 0x80));
+        painter.fillRect(area, Qt::white);
+        painter.setClipRect(area);
+        painter.setRenderHint(QPainter::SmoothPixmapTransform);
+        painter.drawImage(Shown(place), thumbnail);
+    }
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        grip = event->pos() - (Shown(place).topLeft() - area.topLeft());
+        dn = Shown(place).contains(event->pos());
+    }
+    void mouseMoveEvent(QMouseEvent* event) override
+    {
+        if (const QPoint corner = event->pos() - grip; dn)
+            Dragged({Round(corner.x() * bl), Round(corner.y() * bl)});
+    }
+
+    static constexpr QSize Box{497, 329};
+    static constexpr int Border = 32;
+    QImage thumbnail;
+    QRect place;       // printer pixels
+    QRect sheet, area; // preview pixels
+    double bl = 1;     // printer pixels for one of the preview
+    QPoint grip;
+    bool dn = false;
+};
+
+// The place and the scale of the picture on the page.
+class TForm13 : public TDialog
+{
+public:
+    TForm13(QWidget* parent, const TBitmap& picture, int dpi, const TPageSetup& setup)
+        : TDialog(parent, "页面设置"), size(picture.Width(), picture.Height()), prtdpi(dpi),
+          corner(setup.Corner)
+    {
+        setObjectName("TForm13");
+        PbColor2 = Named(new TPagePreview(this, picture), "PbColor2");
+        Label8 = Text(this, "Label8", {});
+        Label8->setWordWrap(true);
+        Body->addWidget(PbColor2, 0, Qt::AlignHCenter);
+        Body->addWidget(Label8);
+        auto* rows = new TRows(this, Body);
+        AddDirection(*rows, "水平坐标:", corner.rx(), !setup.prtSeted);
+        AddDirection(*rows, "垂直坐标:", corner.ry(), !setup.prtSeted);
+        TB1 = rows->Slider("Label5", "打印时缩放比例:", "TB1", "SpinEdit3",
+                           {10, 1800, setup.prtDPI, 0, '/' + QString::number(dpi)});
+        TB1->Unit->setObjectName("Label6");
+        Label7 = Text(this, "Label7", {});
+        Body->addWidget(Label7);
+        QPushButton* const paper = Button(this, "Button1", "打印机设置(&P)");
+        Buttons->insertWidget(0, paper);
+
+        PbColor2->Dragged = [this](QPoint dragged) {
+            corner = dragged;
+            updatexy();
+        };
+        connect(TB1, &TSliderRow::Changed, this, &TForm13::updatexy);
+        connect(paper, &QPushButton::clicked, this, [this] {
+            QPageSetupDialog dialog(&Printer(), this);
+            ShowDialog(dialog);
+            TB1->SetValue(PrinterDPI);
+            ShowMargins();
+            updatexy();
+        });
+        ShowMargins();
+        updatexy();
+    }
+
+    TPageSetup Setup() const { return {corner, TB1->Value(), true}; }
+
+private:
+    struct TDirection
+    {
+        QLineEdit* Edit; // centimetres
+        QCheckBox* Centred;
+    };
+
+    void AddDirection(TRows& rows, const QString& caption, int& position, bool centred)
+    {
+        const QString number = QString::number(directions.size() + 1);
+        const TDirection way{NumberEdit(this, "Edit" + number), Check(this, "Ck" + number, "居中", centred)};
+        directions.push_back(way);
+        way.Edit->setFixedWidth(80);
+        rows.Add({}, caption, {way.Edit, new QLabel("厘米", this), way.Centred});
+        connect(way.Centred, &QCheckBox::toggled, this, &TForm13::updatexy);
+        connect(way.Edit, &QLineEdit::textEdited, this, [this, &position](const QString& text) {
+            bool valid = false;
+            if (const double centimetres = text.toDouble(&valid); valid) {
+                position = HalfUp(std::min(centimetres, 1000.0) * PrinterDPI / 2.54);
+                updatexy();
+            }
+        });
+    }
+
+    void updatexy()
+    {
+        const auto printed = [this](int length) { return Round(double(length) * TB1->Value() / prtdpi); };
+        const auto place = [](const TDirection& way, int& position, int page, int length) {
+            way.Edit->setEnabled(!way.Centred->isChecked());
+            if (way.Centred->isChecked())
+                position = page / 2 - length / 2;
+            if (!way.Edit->hasFocus())
+                way.Edit->setText(NumberText(Centimetres(position), 2));
+        };
+        const QSize scaled(printed(size.width()), printed(size.height()));
+        place(directions[0], corner.rx(), PrintableArea().width(), scaled.width());
+        place(directions[1], corner.ry(), PrintableArea().height(), scaled.height());
+        PbColor2->Show({corner, scaled});
+        Label7->setText(
+            QString("缩放比例（即 %1/%2 的值）越接近 1 打印质量越高").arg(TB1->Value()).arg(prtdpi));
+    }
+
+    void ShowMargins()
+    {
+        const QMargins margins = Printer().pageLayout().marginsPixels(PrinterDPI);
+        Label8->setHidden(margins.isNull());
+        Label8->setText(QString::asprintf("您的打印机不支持无边距打印,打印纸左边%.1f厘米,右边%.1f厘米,上边%."
+                                          "1f厘米,下边%.1f厘米区域无法打印。",
+                                          Centimetres(margins.left()), Centimetres(margins.right()),
+                                          Centimetres(margins.top()), Centimetres(margins.bottom())));
+    }
+
+    const QSize size; // of the picture
+    const int prtdpi; // its resolution
+    QPoint corner;
+    std::vector<TDirection> directions; // horizontal, vertical
+    TPagePreview* PbColor2;
+    TSliderRow* TB1;
+    QLabel *Label7, *Label8;
+};
+
+int DpiOf(const TqzImageVcl& img)
+{
+    return img.PicDPI > 0 ? img.PicDPI : ScreenDpi();
+}
+
+// File > Page setup
+void T2Click(TForm1& main)
+{
+    main.BeforeCommand();
+    TForm2* const document = main.ActiveDocument();
+    if (!document)
+        return;
+    TForm13 dialog(&main, OnBackground(*document->qzImg), DpiOf(*document->qzImg), SetupOf(*document));
+    if (ShowDialog(dialog) == QDialog::Accepted)
+        document->setProperty("PageSetup", QVariant::fromValue(dialog.Setup()));
+}
+
+bool ChoosePrinter(TForm2& document)
+{
+    Printer().setDocName(QFileInfo(document.windowTitle()).fileName());
+    Printer().setPrintRange(QPrinter::AllPages);
+    Printer().setCopyCount(1);
+    QPrintDialog Pdl(&Printer(), &document.Main);
+    Pdl.setOption(QPrintDialog::PrintPageRange, false);
+    Pdl.setOption(QPrintDialog::PrintSelection, document.qzImg->SelRgn.nSeled);
+    return ShowDialog(Pdl) == QDialog::Accepted;
+}
+
+bool Print(TForm2& document)
+{
+    const TWorking working(document.Main, "正在打印图像...");
+    TqzImageVcl& img = *document.qzImg;
+    const TPageSetup setup = SetupOf(document);
+    const bool selection = Printer().printRange() == QPrinter::Selection;
+    TBitmap picture;
+    return (selection ? outSelBitmap(img, picture) : img.OutBitmap(picture, false)) &&
+           BmpTo24bitEx(picture, img.backColor) &&
+           PrintScaledBitmap(picture, setup.Corner.x(), setup.Corner.y(),
+                             Setting("Application", "PrintStretch", 3), setup.prtDPI, DpiOf(img));
+}
+
+// File > Print
+void P1Click(TForm1& main)
+{
+    main.BeforeCommand();
+    TForm2* const document = main.ActiveDocument();
+    if (!document)
+        return;
+    if (!SetupOf(*document).prtSeted) {
+        ShowMessage(&main, "您还没有针对当前图像进行过页面设置，为了获取更高的打印质量，请先进行页面设置。");
+        T2Click(main);
+    }
+    if (ChoosePrinter(*document) && !Print(*document))
+        ShowMessage(&main, "打印失败！", QMessageBox::Critical);
+}
+
+// File > Batch > Print. TForm85 has a list and buttons, but no actions.
+void N388Click(TForm1& main)
+{
+    QDialog dialog(&main);
+    dialog.setObjectName("TForm85");
+    dialog.setWindowTitle("批量打印");
+    auto* buttons = new QHBoxLayout;
+    for (const char* caption :
+         {"添加文件(&A)", "添加文件夹(&F)", "移除文件(&R)", "下移文件(&D)", "开始打印(&B)", "关闭窗口"}) {
+        auto* button = new QPushButton(caption);
+        button->setEnabled(false);
+        buttons->addWidget(button);
+    }
+    auto* column = new QVBoxLayout(&dialog);
+    column->addWidget(new QListWidget);
+    column->addWidget(new QProgressBar);
+    column->addLayout(buttons);
+    ShowDialog(dialog);
+}
+
+const TCommands commands{{"T2Click", T2Click}, {"P1Click", P1Click}, {"N388Click", N388Click}};
+}
+}
