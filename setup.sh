@@ -1,18 +1,20 @@
 # Sourced by ./run and ./test: installs what is missing (Debian 12) and builds.
 root=$(cd "$(dirname "${BASH_SOURCE[0]}")" && pwd)
 
+# What building and using the programs needs, and what only tests and benchmarks need.
 packages=(
     g++ cmake ninja-build ccache mold
     qt6-base-dev qt6-svg-dev libqt6svg6 qt6-image-formats-plugins qt6-translations-l10n
     liberfa-dev libjpeg-dev zlib1g-dev libgif-dev libgl-dev libxcb1-dev libxcb-xfixes0-dev
-    libgtest-dev libgmock-dev libbenchmark-dev poppler-utils xvfb xdotool
     pkgconf libavformat-dev libavcodec-dev libavutil-dev libswscale-dev
     fonts-noto-cjk fonts-arphic-ukai fonts-wqy-microhei xdg-utils fcitx5-frontend-qt6
 )
+test_packages=(libgtest-dev libgmock-dev libbenchmark-dev poppler-utils xvfb xdotool)
 
+# setup PACKAGE...
 setup() {
     local package missing=()
-    for package in "${packages[@]}"; do
+    for package in "$@"; do
         [ "$(dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null)" = installed ] || missing+=("$package")
     done
     [ ${#missing[@]} -gt 0 ] || return 0
