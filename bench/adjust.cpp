@@ -32,9 +32,20 @@ struct TScene
     }
 };
 
-using TRun = void (*)(TScene&);
+TMatrixRcd Sharpen()
+{
+    TMatrixRcd matrix{};
+    matrix.nLineScan[2] = matrix.nLineScan[3] = matrix.nLineScan[4] = 1;
+    matrix.nDivValue = matrix.nRed = matrix.nGreen = matrix.nBlue = 1;
+    for (const int neighbour : {17, 23, 25, 31})
+        matrix.nValue[neighbour] = -1;
+    matrix.nValue[24] = 5;
+    return matrix;
+}
 
-void Adjusted(benchmark::State& state, double limit, TRun run)
+using TWorkload = void (*)(TScene&);
+
+void Adjusted(benchmark::State& state, double limit, TWorkload run)
 {
     TScene scene;
     run(scene);
@@ -56,3 +67,7 @@ ADJUSTED(LevelsOfSelection, 4,
 ADJUSTED(HueAndSaturation, 30, SetLayerHSL(*s.img, 0, 40, 20, -10, s.source));
 ADJUSTED(HueAndSaturationOfSelection, 30, SetLayerHSLWithSelrgn(*s.img, 0, 40, 20, -10, s.source));
 ADJUSTED(HueAndSaturationOfReds, 30, SetLayerHSLEx(*s.img, 0, 40, 20, -10, s.source, 255, 60, 30));
+ADJUSTED(ColorBalance, 60, LayerSetColorBalance(*s.img, 0, 1, 40, -20, 10, true));
+ADJUSTED(CustomFilter, 30, LayerCustomEffect(*s.img, 0, Sharpen()));
+ADJUSTED(MedianOfNine, 30, LayerZhongJianZhi(*s.img, 0, s.source, 1));
+ADJUSTED(AutomaticExposure, 30, ReviseHighLightLayer(*s.img, 0));

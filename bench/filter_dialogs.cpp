@@ -84,16 +84,24 @@ void NextScaling(QDialog& dialog, int round)
     dialog.findChildren<QRadioButton*>()[(round + 1) % 3]->click();
 }
 
+// A window with one opaque layer.
+struct TPhoto : TWindow
+{
+    TPhoto() : TWindow(16)
+    {
+        while (img.LayerCount > 2)
+            img.RemoveLayer(2);
+        img.RemoveLayer(0);
+        img.CurrID = 0;
+        img.Layers[0].mark8.Fill(255);
+        main.UpdateLayerList();
+    }
+};
+
 void Preview(benchmark::State& state, const char* item, TChange change, double limit)
 {
     StartApplication();
-    TWindow window(16);
-    while (window.img.LayerCount > 2)
-        window.img.RemoveLayer(2);
-    window.img.RemoveLayer(0);
-    window.img.CurrID = 0;
-    window.img.Layers[0].mark8.Fill(255);
-    window.main.UpdateLayerList();
+    TPhoto window;
     DialogAnswer = [&](QDialog& dialog) {
         dialog.show();
         int round = 0;
@@ -110,6 +118,32 @@ void Preview(benchmark::State& state, const char* item, TChange change, double l
     (*FindCommand(QString(item) + "Click"))(window.main);
     DialogAnswer = nullptr;
 }
+
+// From the click on OK until the view is repainted; the dialog has shown the result before.
+void OkAfterPreview(benchmark::State& state)
+{
+    StartApplication();
+    TPhoto window;
+    using TClock = std::chrono::steady_clock;
+    TClock::time_point clicked;
+    DialogAnswer = [&](QDialog& dialog) {
+        dialog.show();
+        Radius20(dialog, 0);
+        QCoreApplication::processEvents();
+        clicked = TClock::now();
+        return int(QDialog::Accepted);
+    };
+    double seconds = 0;
+    for (auto _ : state) {
+        (*FindCommand("N178Click"))(window.main);
+        QCoreApplication::processEvents();
+        seconds += std::chrono::duration<double>(TClock::now() - clicked).count();
+    }
+    DialogAnswer = nullptr;
+    state.counters["copies"] = seconds / double(state.iterations()) / CopySeconds();
+    state.counters["limit"] = 30;
+}
+BENCHMARK(OkAfterPreview)->Iterations(5);
 }
 
 BENCHMARK_CAPTURE(Preview, brightness, "N31", Slide, 30)->Iterations(8);

@@ -79,24 +79,40 @@ TEST_F(FrameTest, ADragPreviewsEachStepOfASmallLayerAndOnlyTheEndOfALargeOne)
     }
 }
 
-TEST_F(FrameTest, ComputesWhenTheOptionsSaySoAndAlwaysForOk)
+TEST_F(FrameTest, ComputesWhenTheOptionsSaySoAndForOkOnlyWhatDoesNotShow)
 {
     const struct
     {
         TFilterOptions options;
         const char* words;
         std::vector<int> runs;
-    } cases[] = {{{}, "TB=5 SpinEdit1=5 Ck1=false TB=6 Ck1=true", {5, 6, 6}},
-                 {{}, "TB=5 Ck1=false Ck1=true", {5, 5, 5}},
-                 {{}, "SpinEdit2=4 SpinEdit2= SpinEdit1=", {4, 4}},
-                 {{.PreviewAtStart = true}, "", {0, 0}},
+    } cases[] = {{{}, "TB=5 SpinEdit1=5 Ck1=false TB=6 Ck1=true", {5, 6}},
+                 {{}, "TB=5 Ck1=false Ck1=true", {5, 5}},
+                 {{}, "SpinEdit2=4 SpinEdit2= SpinEdit1=", {4}},
+                 {{.PreviewAtStart = true}, "", {0}},
                  {{.OffAbove = 100, .PreviewAtStart = true}, "TB=5", {5}},
-                 {{.Preview = pvLive}, "TB=5", {5, 5}},
+                 {{.Preview = pvLive}, "TB=5", {5}},
                  {{.Preview = pvOnRequest}, "TB=5", {5}}};
     for (const auto& c : cases) {
         Load("P(13,9)");
         EXPECT_EQ(Probe(c.options, Doing(c.words, true)), c.runs) << c.words;
     }
+}
+
+TEST_F(FrameTest, OkGivesTheNoiseThatWasPreviewed)
+{
+    Load("P(40,30)");
+    const QString before = Pixels();
+    QString previewed;
+    Run("N198Click", [&](QDialog& dialog) {
+        Do(dialog, "TB=90");
+        previewed = Pixels();
+        return true;
+    });
+    EXPECT_NE(previewed, before);
+    EXPECT_EQ(Pixels(), previewed);
+    document->UnDoHistory();
+    EXPECT_EQ(Pixels(), before);
 }
 
 TEST_F(FrameTest, ASlowLayerSkipsOutdatedValues)

@@ -1,6 +1,7 @@
 #include "ui/clipboard.h"
 
 #include "codecs/metafile.h"
+#include "codecs/png.h"
 #include "formats/export_bitmaps.h"
 #include "ui/mime.h"
 
@@ -24,6 +25,16 @@ struct THeader
 };
 static_assert(sizeof(THeader) == 16);
 
+QByteArray InOwnFormat(const TBitmap& bmp)
+{
+    const THeader header{.Width = qint32_le(bmp.Width()), .Height = qint32_le(bmp.Height())};
+    const qsizetype pixels = bmp.Stride() * bmp.Height();
+    QByteArray block(sizeof header + pixels, Qt::Uninitialized);
+    std::memcpy(block.data(), &header, sizeof header);
+    std::memcpy(block.data() + sizeof header, bmp.Row(0), pixels);
+    return block;
+}
+
 std::optional<TBitmap> FromOwnFormat(const QByteArray& block)
 {
     THeader header;
@@ -37,6 +48,48 @@ std::optional<TBitmap> FromOwnFormat(const QByteArray& block)
     std::memcpy(bmp.Row(0), block.data() + sizeof header, 4 * width * height);
     return bmp;
 }
+
+// Makes each form of a picture when a program asks for it.
+class TCopiedPicture : public QMimeData
+{
+public:
+    // With a background colour the picture has alpha, and our own format too.
+    explicit TCopiedPicture(TBitmap bmp, std::optional<TColor> backcolor = {})
+        : bmp(std::move(bmp)), backcolor(backcolor)
+    {
+    }
+
+    QStringList formats() const override
+    {
+        return backcolor ? QStringList{OwnFormat, QtImage, Png} : QStringList{QtImage, Png};
+    }
+
+protected:
+    QVariant retrieveData(const QString& format, QMetaType type) const override
+    try {
+        if (format == OwnFormat)
+            return backcolor ? InOwnFormat(bmp) : QVariant();
+        if (format == Png || (format == QtImage && type.id() == QMetaType::QByteArray))
+            return png.isEmpty() ? png = WritePng(Flat()) : png;
+        return format == QtImage ? Flat().View().copy() : QVariant();
+    } catch (const std::bad_alloc&) {
+        return {};
+    }
+
+private:
+    TBitmap Flat() const
+    {
+        TBitmap flat = bmp;
+        if (backcolor)
+            BmpTo24bitEx(flat, *backcolor);
+        return flat;
+    }
+
+    inline static const QString QtImage = "application/x-qt-image", Png = "image/png";
+    const TBitmap bmp;
+    const std::optional<TColor> backcolor;
+    mutable QByteArray png;
+};
 
 const QMimeData& Clipboard()
 {
@@ -66,14 +119,7 @@ TOffer Offer()
 
 void CopyBmpToClipboard1(TBitmap bmp, TColor backColor)
 {
-    const THeader header{.Width = qint32_le(bmp.Width()), .Height = qint32_le(bmp.Height())};
-    QByteArray block(reinterpret_cast<const char*>(&header), sizeof header);
-    block.append(reinterpret_cast<const char*>(bmp.Row(0)), bmp.Stride() * bmp.Height());
-    BmpTo24bitEx(bmp, backColor);
-    auto data = std::make_unique<QMimeData>();
-    data->setImageData(bmp.View().copy());
-    data->setData(OwnFormat, block);
-    QGuiApplication::clipboard()->setMimeData(data.release());
+    QGuiApplication::clipboard()->setMimeData(new TCopiedPicture(std::move(bmp), backColor));
 }
 
 void CopyPlainPicture(const TBitmap& bmp)
@@ -81,7 +127,7 @@ void CopyPlainPicture(const TBitmap& bmp)
     if (bmp.Empty())
         QGuiApplication::clipboard()->clear();
     else
-        QGuiApplication::clipboard()->setImage(bmp.View().convertToFormat(QImage::Format_RGB32).copy());
+        QGuiApplication::clipboard()->setMimeData(new TCopiedPicture(bmp));
 }
 
 std::optional<TBitmap> GetBmpFromClipboard1()

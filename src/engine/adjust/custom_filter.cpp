@@ -3,36 +3,47 @@
 
 namespace
 {
-struct TTap
-{
-    int dx, dy;
-    int64_t weight;
-};
+constexpr int Reach = 3; // of the window of 7 x 7
 
-// What the sum of a channel becomes.
-uint8_t Scaled(int64_t sum, const TMatrixRcd& matrix)
+// Sums of whole numbers this large are exact.
+KV_FAST void AddWeighted(double* __restrict sums, const uint8_t* values, int count, double weight)
 {
-    return std::clamp<int64_t>(sum / matrix.nDivValue + matrix.nAddValue, 0, 255);
+    for (int i = 0; i < count; ++i)
+        sums[i] += values[i] * weight;
+}
+
+// What the sums become; the quotient loses its fraction first.
+KV_FAST void Scale(const double* sums, uint8_t* __restrict made, int count, double divisor, int offset)
+{
+    constexpr double most = 1 << 30; // neither part can leave the range of int
+    for (int i = 0; i < count; ++i) {
+        const double quotient = sums[i] / divisor;
+        const int value = int(quotient > most ? most : quotient < -most ? -most : quotient) + offset;
+        made[i] = value < 0 ? 0 : value > 255 ? 255 : value;
+    }
 }
 
 // The window is laid out as it stands, not mirrored.
 auto Filtered(const TMatrixRcd& matrix)
 {
-    std::vector<TTap> taps;
-    for (int i = 0; i < 49; ++i)
-        if (matrix.nLineScan[i / 7] && matrix.nValue[i])
-            taps.push_back({i % 7 - 3, i / 7 - 3, matrix.nValue[i]});
-    return [=](const TSpot& spot) {
-        int64_t b = 0, g = 0, r = 0;
-        for (const TTap& tap : taps) {
-            const TPixel p = Nearest(spot.source, spot.x + tap.dx, spot.y + tap.dy);
-            b += p.b * tap.weight;
-            g += p.g * tap.weight;
-            r += p.r * tap.weight;
+    return [=](const TRun& run) {
+        double sums[3 * PixelRun]{};
+        TPixel line[PixelRun + 2 * Reach];
+        for (int row = 0; row < 7; ++row) {
+            if (!matrix.nLineScan[row])
+                continue;
+            CopyNearest(run.source, run.x - Reach, run.y + row - Reach, run.count + 2 * Reach, line);
+            for (int column = 0; column < 7; ++column)
+                if (const int weight = matrix.nValue[7 * row + column])
+                    AddWeighted(sums, &line[column].b, 3 * run.count, weight);
         }
-        return TPixel{matrix.nBlue ? Scaled(b, matrix) : spot.old.b,
-                      matrix.nGreen ? Scaled(g, matrix) : spot.old.g,
-                      matrix.nRed ? Scaled(r, matrix) : spot.old.r};
+        Scale(sums, &run.made->b, 3 * run.count, matrix.nDivValue,
+              Clamp(matrix.nAddValue, -(1 << 30), 1 << 30));
+        for (int i = 0; i < run.count; ++i) {
+            const TPixel made = run.made[i], old = run.old[i];
+            run.made[i] = {matrix.nBlue ? made.b : old.b, matrix.nGreen ? made.g : old.g,
+                           matrix.nRed ? made.r : old.r};
+        }
     };
 }
 
@@ -46,11 +57,12 @@ TBitmap Greyed(TBitmap bitmap)
 
 bool Filter(TqzImageVcl& img, int index, const TMatrixRcd& matrix, TReach reach)
 {
-    const bool writes = matrix.nRed || matrix.nGreen || matrix.nBlue;
-    return !(writes && matrix.nDivValue == 0) && Attempt([&] {
-        const TBitmap grey = matrix.nHuidu ? Greyed(PixelsOf(img, index)) : TBitmap();
-        return On(reach, img, index, matrix.nHuidu ? grey : PixelsOf(img, index), Filtered(matrix));
-    });
+    if (!matrix.nRed && !matrix.nGreen && !matrix.nBlue)
+        return Begin(img, index, PixelsOf(img, index), reach);
+    return matrix.nDivValue != 0 && Attempt([&] {
+               const TBitmap grey = matrix.nHuidu ? Greyed(PixelsOf(img, index)) : TBitmap();
+               return On(reach, img, index, matrix.nHuidu ? grey : PixelsOf(img, index), Filtered(matrix));
+           });
 }
 }
 

@@ -39,31 +39,41 @@ struct TCorrection
     TBlendMode mode;
     int first, last; // the levels that count as wrongly exposed
 
-    TPixel Blended(TPixel p, int weight) const
-    {
-        const uint8_t w = weight;
-        TPixel result = p;
-        AcPixelWithMask(p, result, 1.0f, mode, {w, w, w}, -1);
-        return result;
-    }
-
     // Strongest where the exposure is worst.
     int Weight(TPixel p) const { return mode == bmMultiply ? LumaOf(p) : 255 - LumaOf(p); }
 };
 
 constexpr TCorrection Darken{bmMultiply, 128, 255}, Lighten{bmScreen, 0, 127};
 
+// What each channel value becomes when it is blended with itself, for every weight.
+std::vector<TChannelMap> SelfBlends(TBlendMode mode)
+{
+    std::vector<TChannelMap> blends(256);
+    for (int weight = 0; weight < 256; ++weight)
+        blends[weight] = Tabulated([=](int c) {
+            const TPixel mask = Same(weight), from = Same(c);
+            TPixel made = from;
+            AcPixelWithMask(from, made, 1.0f, mode, mask, -1);
+            return made.b;
+        });
+    return blends;
+}
+
 auto Corrected(const TCorrection& correction, const TZFTRcd& levels)
 {
     const auto cnt = levels.Cnt.begin();
     const int wrong = std::accumulate(cnt + correction.first, cnt + correction.last + 1, 0);
     const bool most = wrong > levels.AllCnt / 10.0 * 9, many = wrong > levels.AllCnt / 3.0 * 2;
-    return [=](const TSpot& spot) {
+    return [=, blends = SelfBlends(correction.mode)](const TSpot& spot) {
+        const auto blended = [&](TPixel p, int weight) {
+            const TChannelMap& map = blends[weight];
+            return TPixel{map[p.b], map[p.g], map[p.r]};
+        };
         TPixel p = spot.old;
         if (most || many)
-            p = correction.Blended(p, spot.mask);
+            p = blended(p, spot.mask);
         if (most || !many)
-            p = correction.Blended(p, Round(correction.Weight(p) * (spot.mask / 255.0)));
+            p = blended(p, Round(correction.Weight(p) * (spot.mask / 255.0)));
         return p;
     };
 }

@@ -2,9 +2,10 @@
 // What all effects share: which pixels they reach and how a partly selected pixel is mixed. An effect itself
 // says what one pixel becomes,
 //     TPixel effect(TPixel source)       from that pixel of the source alone, or
-//     TPixel effect(const TSpot& spot)   from everything around it.
-// It may answer a TExactPixel: a whole layer rounds it, a selection mixes it first. Except in InOrder,
-// effects run on several threads and see the layer as it was before the call.
+//     TPixel effect(const TSpot& spot)   from everything around it, or
+//     void effect(const TRun& run)       many together, where that is faster.
+// The first two may answer a TExactPixel: a whole layer rounds it, a selection mixes it first. Except in
+// InOrder, effects run on several threads and see the layer as it was before the call.
 //
 // The source is a 24-bit bitmap that covers the layer, without one the layer's own pixels. Every function
 // answers false, with nothing changed, when the index or the source does not fit or nothing is selected.
@@ -27,6 +28,17 @@ struct TSpot
     TPixel from; // the source at this place
     TPixel old;  // the layer at this place
     int mask;    // 0 not selected to 255 fully selected; 255 on a whole layer
+};
+
+// Neighbours in a row, at most PixelRun.
+struct TRun
+{
+    const TBitmap& source;
+    int x, y, count;
+    const TPixel* old; // the layer at these places
+    TPixel* made;      // takes what they become
+
+    const TPixel* From() const { return source.Pixels(y) + x; }
 };
 
 // ---- The mix of a partly selected pixel
@@ -89,6 +101,16 @@ inline TPixel Nearest(const TBitmap& bitmap, int x, int y)
     return bitmap.Pixels(Clamp(y, 0, bitmap.Height() - 1))[Clamp(x, 0, bitmap.Width() - 1)];
 }
 
+// A part of a row in the same way.
+inline void CopyNearest(const TBitmap& bitmap, int x, int y, int count, TPixel* to)
+{
+    const TPixel* const row = bitmap.Pixels(Clamp(y, 0, bitmap.Height() - 1));
+    const int first = Clamp(-x, 0, count), last = Clamp(bitmap.Width() - x, first, count);
+    std::fill_n(to, first, row[0]);
+    std::copy(row + x + first, row + x + last, to + first);
+    std::fill(to + last, to + count, row[bitmap.Width() - 1]);
+}
+
 // The eight directions of the dialogs: the way that light or wind goes when it comes from the top, the top
 // left and so on.
 constexpr TPoint Directions[] = {{0, 1}, {1, 1}, {1, 0}, {1, -1}, {0, -1}, {-1, -1}, {-1, 0}, {-1, 1}};
@@ -145,18 +167,25 @@ bool Repaint(TqzImageVcl& img, int index, const TBitmap& source, const F& effect
     const auto run = [&](int x, int y, int count, TPixel* __restrict made) {
         const TPixel *const from = source.Pixels(y) + x, *const old = layer.Data.Pixels(y) + x;
         const uint8_t* const selected = Masked ? mask.Row(y + dy) + x + dx : nullptr;
-        const auto answer = [&](int i) {
-            return Answer(effect, {source, x + i, y, from[i], old[i], Masked ? selected[i] : 255});
-        };
-        if constexpr (How == MixedPixels) {
-            using TValue = decltype(answer(0));
-            TValue values[PixelRun];
-            for (int i = 0; i < count; ++i)
-                values[i] = selected[i] ? answer(i) : TValue{};
-            MixRun(old, values, selected, count, made);
+        if constexpr (std::is_invocable_v<const F&, const TRun&>) {
+            static_assert(How != MaskedPixels);
+            TPixel values[PixelRun];
+            effect(TRun{source, x, y, count, old, Masked ? values : made});
+            if (Masked)
+                MixRun(old, values, selected, count, made);
         } else {
+            const auto answer = [&](int i) {
+                return Answer(effect, {source, x + i, y, from[i], old[i], Masked ? selected[i] : 255});
+            };
+            using TValue = decltype(answer(0));
+            TValue values[How == MixedPixels ? PixelRun : 1];
             for (int i = 0; i < count; ++i)
-                made[i] = Rounded(answer(i));
+                if constexpr (How == MixedPixels)
+                    values[i] = selected[i] ? answer(i) : TValue{};
+                else
+                    made[i] = Rounded(answer(i));
+            if constexpr (How == MixedPixels)
+                MixRun(old, values, selected, count, made);
         }
     };
     return Attempt([&] {

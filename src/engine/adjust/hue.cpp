@@ -2,7 +2,7 @@
 #include "adjust/frame.h"
 #include "model/selection.h"
 #include "raster/hsl.h"
-#include "raster/hsl_four.h"
+#include "raster/hsl_run.h"
 
 namespace
 {
@@ -37,62 +37,36 @@ struct TShift
 
 // ---- Colours moved by their share of a shift
 
-constexpr int RunLength = 64;
-
-// A hue that is out of range after one turn becomes black.
-KV_FAST void ShiftRun(const TShift& shift, TFour* red, TFour* green, TFour* blue, TFour* shares)
+KV_FAST void GetShares(const TBand& band, const TFour* hues, TFour* shares)
 {
-    for (int i = 0; i < RunLength / 4; ++i) {
-        TFour h, s, l, share;
-        FourToHSL(red[i], green[i], blue[i], h, s, l);
-        shift.band.GetShare(h, share);
-        h += double(shift.H) * share;
-        h = h < 0 ? h + 360 : h;
-        h = h > 360 ? h - 360 : h;
-        h = h == 360 ? 0.0 : h;
-        s += double(shift.S) * share;
-        l += double(shift.L) * share;
-        Limit(s);
-        Limit(l);
-        HSLToFour(h, s, l, red[i], green[i], blue[i]);
-        shares[i] = share;
-    }
+    for (int i = 0; i < THslRun::Fours; ++i)
+        band.GetShare(hues[i], shares[i]);
 }
 
 // Pixels outside the band keep what the target holds.
 void ShiftRow(const TShift& shift, const TPixel* from, TPixel* to, int count)
 {
-    TFour r[RunLength / 4]{}, g[RunLength / 4]{}, b[RunLength / 4]{}, share[RunLength / 4];
-    for (int start = 0; start < count; start += RunLength, from += RunLength, to += RunLength) {
-        const int length = std::min(RunLength, count - start);
-        for (int i = 0; i < length; ++i) {
-            r[i / 4][i % 4] = from[i].r / 255.0;
-            g[i / 4][i % 4] = from[i].g / 255.0;
-            b[i / 4][i % 4] = from[i].b / 255.0;
-        }
-        ShiftRun(shift, r, g, b, share);
+    THslRun run;
+    TFour shares[THslRun::Fours];
+    TPixel made[THslRun::Length];
+    for (int start = 0; start < count; start += THslRun::Length) {
+        const int length = std::min(THslRun::Length, count - start);
+        ToHSL(from + start, length, run);
+        GetShares(shift.band, run.h, shares);
+        ShiftHSL(run, shares, shift.H, shift.S, shift.L);
+        ToRGB(run, length, made);
         for (int i = 0; i < length; ++i)
-            if (share[i / 4][i % 4] >= 0)
-                to[i] = {uint8_t(b[i / 4][i % 4]), uint8_t(g[i / 4][i % 4]), uint8_t(r[i / 4][i % 4])};
+            if (shares[i / 4][i % 4] >= 0)
+                to[start + i] = made[i];
     }
 }
 
 bool Shift(TqzImageVcl& img, int index, const TBitmap& source, const TShift& shift, TReach reach)
 {
-    return Begin(img, index, source, reach) && Attempt([&] {
-               TqzLayer& layer = img.Layers[index];
-               TBitmap made = TBitmap::Raw(layer.Width(), layer.Height());
-               RunBands(made.Height(), img.Threads(), [&](int first, int last) {
-                   for (int y = first; y < last; ++y) {
-                       std::copy_n(layer.Data.Pixels(y), made.Width(), made.Pixels(y));
-                       ShiftRow(shift, source.Pixels(y), made.Pixels(y), made.Width());
-                   }
-               });
-               if (reach != WholeLayer)
-                   MixSelected(img, {layer.lx, layer.ly}, layer.Data, made);
-               layer.Data = std::move(made);
-               return true;
-           });
+    return On(reach, img, index, source, [&](const TRun& run) {
+        std::copy_n(run.old, run.count, run.made);
+        ShiftRow(shift, run.From(), run.made, run.count);
+    });
 }
 
 // From one bitmap into another that belongs to no layer.

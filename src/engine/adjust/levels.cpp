@@ -1,6 +1,6 @@
 #include "adjust/adjust.h"
 #include "adjust/frame.h"
-#include "raster/hsl.h"
+#include "raster/hsl_run.h"
 
 #include <mutex>
 
@@ -87,23 +87,34 @@ TChannelMap BalanceMap(int style, int amount)
     });
 }
 
-// The colour as light as another one.
-TPixel WithLightnessOf(TPixel other, TPixel color)
+// Gives a run the lightness of other pixels; the least saturation is that of one level.
+KV_FAST void KeepLightness(THslRun& run, const TPixel* other, int count)
 {
-    double H, S, L;
-    RGBToHSL(color.r, color.g, color.b, H, S, L);
-    S = std::clamp(S / 100 * 255, 1.0, 255.0) / 255 * 100;
-    const auto [low, high] = std::minmax({other.r, other.g, other.b});
-    L = (high + low) / 2 * 100 / 255.0;
-    int R, G, B;
-    HSLToRGB(H, S, L, R, G, B);
-    return {uint8_t(B), uint8_t(G), uint8_t(R)};
+    TFourInt light[THslRun::Fours]{};
+    for (int i = 0; i < count; ++i) {
+        const auto [b, g, r] = other[i];
+        light[i / 4][i % 4] = (std::max(std::max(r, g), b) + std::min(std::min(r, g), b)) / 2 * 100;
+    }
+    for (int i = 0; i < THslRun::Fours; ++i) {
+        const TFour level = run.s[i] / 100 * 255;
+        run.s[i] = (level < 1 ? 1.0 : level) / 255 * 100;
+        run.l[i] = __builtin_convertvector(light[i], TFour) / 255;
+    }
 }
 
-auto Balance(int style, int rv, int gv, int bv, bool keepl)
+bool Balance(TqzImageVcl& img, int index, int style, int rv, int gv, int bv, bool keepl, TReach reach)
 {
     const auto balanced = Mapped(BalanceMap(style, rv), BalanceMap(style, gv), BalanceMap(style, bv));
-    return [=](TPixel p) { return keepl ? WithLightnessOf(p, balanced(p)) : balanced(p); };
+    return style <= Highlights && On(reach, img, index, PixelsOf(img, index), [&](const TRun& pixels) {
+               std::transform(pixels.old, pixels.old + pixels.count, pixels.made, balanced);
+               THslRun run;
+               for (int start = 0; keepl && start < pixels.count; start += THslRun::Length) {
+                   const int length = std::min(THslRun::Length, pixels.count - start);
+                   ToHSL(pixels.made + start, length, run);
+                   KeepLightness(run, pixels.old + start, length);
+                   ToRGB(run, length, pixels.made + start);
+               }
+           });
 }
 }
 
@@ -193,11 +204,11 @@ bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZF
 
 bool LayerSetColorBalance(TqzImageVcl& img, int index, uint8_t nStyle, int rv, int gv, int bv, bool keepl)
 {
-    return nStyle <= Highlights && OnLayer(img, index, Balance(nStyle, rv, gv, bv, keepl));
+    return Balance(img, index, nStyle, rv, gv, bv, keepl, WholeLayer);
 }
 
 bool LayerSetColorBalanceWithSelrgn(TqzImageVcl& img, int index, uint8_t nStyle, int rv, int gv, int bv,
                                     bool keepl)
 {
-    return nStyle <= Highlights && OnSelection(img, index, Balance(nStyle, rv, gv, bv, keepl));
+    return Balance(img, index, nStyle, rv, gv, bv, keepl, Selection);
 }

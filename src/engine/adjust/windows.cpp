@@ -154,8 +154,52 @@ void Medians(const TBitmap& source, TBitmap& target, int channel, int radius, co
     });
 }
 
+[[gnu::always_inline]] inline uint8_t MiddleOf(uint8_t a, uint8_t b, uint8_t c)
+{
+    return std::max(std::min(a, b), std::min(std::max(a, b), c));
+}
+
+// Three rows that begin one pixel further left. The median of nine is the median of three: the largest of the
+// columns' minima, the median of their medians, and the smallest of their maxima.
+KV_FAST void MediansOfNine(const uint8_t* a, const uint8_t* b, const uint8_t* c, uint8_t* __restrict made,
+                           int count)
+{
+    for (int i = 0; i < count; ++i) {
+        uint8_t low[3], middle[3], high[3];
+        for (int k = 0; k < 3; ++k) {
+            const uint8_t x = a[i + 3 * k], y = b[i + 3 * k], z = c[i + 3 * k];
+            low[k] = std::min(std::min(x, y), z);
+            middle[k] = MiddleOf(x, y, z);
+            high[k] = std::max(std::max(x, y), z);
+        }
+        made[i] =
+            MiddleOf(std::max(std::max(low[0], low[1]), low[2]), MiddleOf(middle[0], middle[1], middle[2]),
+                     std::min(std::min(high[0], high[1]), high[2]));
+    }
+}
+
+TBitmap MediansOfNine(const TBitmap& source, int threads)
+{
+    const int width = source.Width();
+    TBitmap made = TBitmap::Raw(width, source.Height());
+    RunBands(made.Height(), threads, [&](int first, int last) {
+        std::vector<TPixel> rows[3];
+        for (int y = first - 1; y <= last; ++y) {
+            std::swap(rows[0], rows[1]);
+            std::swap(rows[1], rows[2]);
+            rows[2].resize(width + 2);
+            CopyNearest(source, -1, y, width + 2, rows[2].data());
+            if (y > first)
+                MediansOfNine(&rows[0][0].b, &rows[1][0].b, &rows[2][0].b, made.Row(y - 1), 3 * width);
+        }
+    });
+    return made;
+}
+
 TBitmap Medians(const TBitmap& source, int radius, int threads)
 {
+    if (radius == 1)
+        return MediansOfNine(source, threads);
     constexpr int Stripe = 1024; // as many columns as the cache holds counts for
     TBitmap made = TBitmap::Raw(source.Width(), source.Height());
     RunBands(made.Height(), threads, [&](int first, int last) {

@@ -6,7 +6,7 @@
 #include "platform/threads.h"
 #include "raster/planes.h"
 
-#include <zlib.h>
+#include <libdeflate.h>
 
 #include <atomic>
 #include <cstring>
@@ -114,16 +114,18 @@ TStream ChunkedStream(const TSource& source, int threads)
     ForEach(int(count), threads, [&](int i) {
         const int64_t from = i * ChunkSize, size = i + 1u < count ? ChunkSize : source.size - from;
         thread_local QByteArray chunk;
+        thread_local const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)>
+            packer(libdeflate_alloc_compressor(1), libdeflate_free_compressor);
+        if (!packer)
+            throw std::bad_alloc();
         chunk.resize(size);
         source.read(from, {chunk.data(), std::size_t(size)});
-        uLongf packed = compressBound(size);
-        QByteArray piece(sizeof(uint32_t) + packed, Qt::Uninitialized);
-        if (compress2(reinterpret_cast<Bytef*>(piece.data()) + sizeof(uint32_t), &packed,
-                      reinterpret_cast<const Bytef*>(chunk.data()), size, 1) != Z_OK)
-            throw std::bad_alloc();
-        const uint32_t length = packed;
+        const std::size_t room = libdeflate_zlib_compress_bound(packer.get(), size);
+        QByteArray piece(sizeof(uint32_t) + room, Qt::Uninitialized);
+        const uint32_t length =
+            libdeflate_zlib_compress(packer.get(), chunk.data(), size, piece.data() + sizeof(uint32_t), room);
         std::memcpy(piece.data(), &length, sizeof length);
-        piece.truncate(sizeof length + packed);
+        piece.truncate(sizeof length + length);
         pieces[1 + i] = std::move(piece);
     });
     return {std::move(pieces)};
@@ -143,12 +145,17 @@ bool CompressChunkedStream(const QByteArray& source, QByteArray& destination)
 constexpr int64_t LargestChunk = 2 * ChunkSize - 1;
 
 // The number of bytes; nothing when the chunk is damaged or needs more room.
-static std::optional<int64_t> Inflate(QByteArrayView chunk, char* to, uLongf room)
+static std::optional<int64_t> Inflate(QByteArrayView chunk, char* to, std::size_t room)
 {
-    if (uncompress(reinterpret_cast<Bytef*>(to), &room, reinterpret_cast<const Bytef*>(chunk.data()),
-                   chunk.size()) != Z_OK)
+    thread_local const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)>
+        unpacker(libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
+    if (!unpacker)
+        throw std::bad_alloc();
+    std::size_t size;
+    if (libdeflate_zlib_decompress(unpacker.get(), chunk.data(), chunk.size(), to, room, &size) !=
+        LIBDEFLATE_SUCCESS)
         return {};
-    return room;
+    return size;
 }
 
 // On threads. False unless all chunks but the last have ChunkSize, as our writer makes them.
@@ -187,7 +194,7 @@ void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, 
         chunks.push_back(QByteArrayView(source).sliced(at, length));
         at += length;
     }
-    // zlib packs 1032 to 1 at best: take no memory for whole chunks that the stream cannot hold.
+    // Deflate packs 1032 to 1 at best: take no memory for whole chunks that the stream cannot hold.
     if (count > 0 && count <= 1 + source.size() / (ChunkSize / 1100) &&
         InflateRegular(chunks, destination, threads))
         return;

@@ -2,8 +2,11 @@
 // RGBToHSL and HSLToRGB for four colours at once, to the same bit and without a branch: four times as fast in
 // a KV_FAST loop. Channels come in from 0 to 1 and go out as whole numbers from 0 to 255.
 
+#include <initializer_list>
+
 // Four numbers side by side: `a < b ? c : d` chooses for each of them.
 typedef double TFour __attribute__((vector_size(32)));
+typedef int TFourInt __attribute__((vector_size(16)));
 
 [[gnu::always_inline]] inline void Limit(TFour& percent)
 {

@@ -22,6 +22,7 @@ static void ToolButton8Click(TForm2& document)
 // Edit > Copy
 static void C3Click(TForm2& document)
 {
+    const TBusyCursor busy;
     CopyPlainPicture(In24Bits(*document.Amn.Selected().nBmp));
 }
 

@@ -199,9 +199,9 @@ TTransaction::~TTransaction()
 // Undo or redo.
 static void Restore(TForm2& document, const TDocHistoryItem* (TDocHistory::*way)())
 {
-    document.Main.ShowActivity("正在恢复操作记录...");
     const TDocHistoryItem* step = nullptr;
     const bool fits = Attempt([&] {
+        const TWorking working(document.Main, "正在恢复操作记录...");
         if ((step = (document.History().*way)())) {
             document.docchanged = true;
             ShowStep(document, *step);
@@ -209,7 +209,6 @@ static void Restore(TForm2& document, const TDocHistoryItem* (TDocHistory::*way)
         return true;
     });
     document.Main.RefHistoryEnabled();
-    document.Main.SetStatus(0, "就绪");
     const TSelRgn& selection = document.qzImg->SelRgn;
     if (!fits)
         ShowMessage(&document, "内存不足", QMessageBox::Critical);

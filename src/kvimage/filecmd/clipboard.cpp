@@ -53,6 +53,7 @@ bool Merged(TqzImageVcl& img, TBitmap& bmp)
 template <TTake Take> bool Copy(TForm1& main)
 try {
     TForm2* const document = CommandDocument(main);
+    const TBusyCursor busy;
     TBitmap bmp;
     if (!document || !Take(*document->qzImg, bmp))
         return false;

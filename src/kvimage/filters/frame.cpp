@@ -145,10 +145,11 @@ void TPreviewSession::Preview(const std::function<bool()>& change)
     try {
         Restore();
         changed = true;
+        done = false;
         // Some operations cut the selection to the layer or drop it. Only OK may keep that.
         const auto reselect =
             qScopeGuard([this, kept = selection]() mutable { img.SelRgn = std::move(kept); });
-        change();
+        done = change();
     } catch (const TCommandFailed& failed) {
         failure = failed.Message;
     } catch (const std::bad_alloc&) {
@@ -171,10 +172,21 @@ bool TPreviewSession::Commit(const std::function<bool()>& change)
 {
     Restore();
     changed = true;
-    const bool done = IsAdjustment() ? RunCommand(document.Main, {}, [&](TForm2&) { return change(); })
-                                     : ApplyFilter(document, filter, change);
+    done = IsAdjustment() ? RunCommand(document.Main, {}, [&](TForm2&) { return change(); })
+                          : ApplyFilter(document, filter, change);
     changed = !done;
     return done;
+}
+
+bool TPreviewSession::CommitPreview()
+{
+    // The preview waits in the backup while the step records the original.
+    const auto exchange = [this] {
+        ExchangeParts(backup, Layer(), filter.Parts | lpPlace);
+        return true;
+    };
+    changed = !exchange();
+    return ApplyFilter(document, filter, exchange);
 }
 
 // ---- The dialog
@@ -238,7 +250,10 @@ bool TFilterDialog::Run()
     const bool accepted = ShowDialog(*this) == Accepted;
     running = false;
     pending.stop();
-    return accepted && layer.Commit([this] { return Apply(); });
+    if (!accepted)
+        return false;
+    return layer.CanKeepPreview() && previewed == Values() ? layer.CommitPreview()
+                                                           : layer.Commit([this] { return Apply(); });
 }
 
 // The range choice stands below the dialog's own controls.
@@ -282,6 +297,8 @@ void TFilterDialog::WatchControls()
     for (QCheckBox* box : findChildren<QCheckBox*>())
         if (box != Ck1)
             watch(box, &QCheckBox::toggled, [box] { return box->isChecked(); });
+    for (QListWidget* list : findChildren<QListWidget*>()) // the dialog itself previews a new row
+        values.push_back([list] { return list->currentRow(); });
     for (QRadioButton* radio : findChildren<QRadioButton*>()) {
         values.push_back([radio] { return radio->isChecked(); });
         connect(radio, &QRadioButton::toggled, this, [this](bool on) {

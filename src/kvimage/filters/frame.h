@@ -83,6 +83,9 @@ public:
     void Preview(const std::function<bool()>& change);
     void Revert();
     bool Commit(const std::function<bool()>& change); // one undo step; none for an adjustment layer
+    // Commits what the layer shows. A selection asks for more: the change may have cut it.
+    bool CanKeepPreview() const { return changed && done && !HasSelection() && !IsAdjustment(); }
+    bool CommitPreview();
 
 private:
     void Restore();
@@ -92,6 +95,7 @@ private:
     TqzLayer backup;
     TSelRgn selection;
     bool changed = false; // the layer differs from the backup and is not committed
+    bool done = false;    // the last change succeeded
 };
 
 // Pixel counts for TFilterOptions.
