@@ -1,4 +1,5 @@
 #include "layerstyle/layer_style.h"
+#include "model/adjustments.h"
 #include "model/blend.h"
 #include "model/images.h"
 #include "raster/hsl.h"
@@ -98,13 +99,10 @@ TEST(Document, DissolveScattersWithItsWeight)
 TEST(Document, AdjustsHuesInARange)
 {
     const auto img = NewImage(1, 1);
-    TqzGraphic& set = AddAdjustment(*img, lkHSL).nGraphic;
-    set.nPenWidth = 1;
-    set.nAngle = 120;
+    TqzLayer& layer = AddAdjustment(*img, lkHSL);
     // Pure colours of a hue, the centre as a colour, range and transition: the hue afterwards.
     const auto shifted = [&](double hue, TColor center, int range, int band) {
-        set.ptsCount = center;
-        set.pts[0] = {range, band};
+        SetHueSet(layer, {.Range = 1, .Hue = 120, .Center = center, .Width = range, .Transition = band});
         int R, G, B;
         HSLToRGB(hue, 100, 50, R, G, B);
         TBitmap pixel(1, 1);

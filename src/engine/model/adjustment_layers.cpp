@@ -1,3 +1,4 @@
+#include "model/adjustments.h"
 #include "model/blend.h"
 #include "model/channels.h"
 #include "model/compose.h"
@@ -61,8 +62,9 @@ TChannelMap AmountCurve(int amount, bool percent)
 }
 
 // Input black, middle and white, output black and white. Real is the precision of the share between two.
-template <class Real> TChannelMap LevelsCurve(int a, int m, int w, int low, int high)
+template <class Real> TChannelMap LevelsCurve(const TLevels& levels)
 {
+    const auto [a, m, w, low, high] = levels;
     const double half = (double(high) - low) / 2;
     return Tabulated([=](int v) -> uint8_t {
         if (v <= a)
@@ -75,11 +77,11 @@ template <class Real> TChannelMap LevelsCurve(int a, int m, int w, int low, int 
     });
 }
 
-TPixel Shifted(double H, double S, double L, const TqzGraphic& shift, double strength)
+TPixel Shifted(double H, double S, double L, const THueSet& shift, double strength)
 {
-    H += shift.nAngle * strength;
-    S = std::clamp(S + shift.nWidth * strength, 0.0, 100.0);
-    L = std::clamp(L + shift.nHeight * strength, 0.0, 100.0);
+    H += shift.Hue * strength;
+    S = std::clamp(S + shift.Saturation * strength, 0.0, 100.0);
+    L = std::clamp(L + shift.Lightness * strength, 0.0, 100.0);
     if (H < 0)
         H += 360;
     if (H > 360)
@@ -91,7 +93,7 @@ TPixel Shifted(double H, double S, double L, const TqzGraphic& shift, double str
     return {Clamp255(B), Clamp255(G), Clamp255(R)};
 }
 
-TTransform HSL(const TqzGraphic& shift)
+TTransform HSL(const THueSet& shift)
 {
     return EachPixel([=](TPixel p) {
         double H, S, L;
@@ -147,12 +149,11 @@ private:
     }
 };
 
-TTransform HSLRange(const TqzGraphic& shift)
+TTransform HSLRange(const THueSet& shift)
 {
-    const TColor color = shift.ptsCount;
     double center, saturation, light;
-    RGBToHSL(RedOf(color), GreenOf(color), BlueOf(color), center, saturation, light);
-    const THueRange range(center, shift.pts[0].x, shift.pts[0].y);
+    RGBToHSL(RedOf(shift.Center), GreenOf(shift.Center), BlueOf(shift.Center), center, saturation, light);
+    const THueRange range(center, shift.Width, shift.Transition);
     return EachPixel([=](TPixel p) {
         double H, S, L;
         RGBToHSL(p.r, p.g, p.b, H, S, L);
@@ -163,10 +164,6 @@ TTransform HSLRange(const TqzGraphic& shift)
 
 TTransform TransformOf(const TqzLayer& layer, int kind)
 {
-    const TqzGraphic& set = layer.nGraphic;
-    const auto stored = [&](int place) {
-        return Tabulated([&](int v) { return layer.nFont.nTextFontID[place + v]; });
-    };
     switch (kind) {
     case lkInvert:
         return Curves(Tabulated([](int v) { return 255 - v; }));
@@ -175,28 +172,33 @@ TTransform TransformOf(const TqzLayer& layer, int kind)
             const uint8_t grey = LumaOf(p);
             return TPixel{grey, grey, grey};
         });
-    case lkBrightContrast:
-        return Curves(Tabulated([&](int v) { return BrightContrast(v, set.pts[0].x, set.pts[0].y); }));
+    case lkBrightContrast: {
+        const TBrightContrastSet set = BrightContrastSetOf(layer);
+        return Curves(Tabulated([=](int v) { return BrightContrast(v, set.Contrast, set.Brightness); }));
+    }
     case lkSaturation:
-        return Saturation(set.nAngle);
+        return Saturation(SaturationSetOf(layer).Saturation);
     case lkRGB: {
-        const bool percent = set.nPenWidth != 0;
-        return Curves(AmountCurve(set.nAngle, percent), AmountCurve(set.nWidth, percent),
-                      AmountCurve(set.nHeight, percent));
+        const TRGBSet set = RGBSetOf(layer);
+        return Curves(AmountCurve(set.Red, set.Percent), AmountCurve(set.Green, set.Percent),
+                      AmountCurve(set.Blue, set.Percent));
     }
     case lkLevels: {
-        if (set.nPenWidth == 0)
-            return Curves(
-                LevelsCurve<float>(set.nFillColor, set.nColor, set.nAngle, set.nWidth, set.nHeight));
-        const TPoint* const p = set.pts;
-        return Curves(LevelsCurve<double>(p[0].x, p[0].y, p[1].x, p[1].y, p[2].x),
-                      LevelsCurve<double>(p[2].y, p[3].x, p[3].y, p[4].x, p[4].y),
-                      LevelsCurve<double>(p[5].x, p[5].y, p[6].x, p[6].y, p[7].x));
+        const TLevelsSet set = LevelsSetOf(layer);
+        const auto& [red, green, blue] = set.Each;
+        return set.Channel == 0
+                   ? Curves(LevelsCurve<float>(set.All))
+                   : Curves(LevelsCurve<double>(red), LevelsCurve<double>(green), LevelsCurve<double>(blue));
     }
-    case lkCurve:
-        return layer.nFont.nStyle == 0 ? Curves(stored(0)) : Curves(stored(500), stored(1000), stored(1500));
-    case lkHSL:
-        return set.nPenWidth == 0 ? HSL(set) : HSLRange(set);
+    case lkCurve: {
+        const TCurvesSet set = CurvesSetOf(layer);
+        const auto& [all, red, green, blue] = set.Tables;
+        return set.Channel == 0 ? Curves(all) : Curves(red, green, blue);
+    }
+    case lkHSL: {
+        const THueSet set = HueSetOf(layer);
+        return set.Range == THueSet::AllColors ? HSL(set) : HSLRange(set);
+    }
     default:
         return {};
     }

@@ -4,22 +4,18 @@
 #include "commands/layer_commands.h"
 #include "docwindow/document_window.h"
 #include "docwindow/transaction.h"
+#include "model/adjustments.h"
 #include "shell/commands.h"
-
-#include <numeric>
 
 namespace kvimage
 {
 // Settings that change nothing. Those of the other kinds are all 0.
 static void SetNeutral(TqzLayer& layer)
 {
-    if (layer.nType == lkLevels) {
-        layer.nGraphic.nColor = 128;
-        layer.nGraphic.nAngle = layer.nGraphic.nHeight = 255;
-    } else if (layer.nType == lkCurve) {
-        for (const int table : {0, 500, 1000, 1500})
-            std::iota(layer.nFont.nTextFontID + table, layer.nFont.nTextFontID + table + 256, uint8_t(0));
-    }
+    if (layer.nType == lkLevels)
+        SetLevelsSet(layer, {});
+    else if (layer.nType == lkCurve)
+        SetCurvesSet(layer, {});
 }
 
 // Its pixels are a clear placeholder.

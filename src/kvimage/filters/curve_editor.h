@@ -1,6 +1,7 @@
 #pragma once
 
 #include "formats/curve_file.h"
+#include "model/adjustments.h"
 #include "raster/histogram.h"
 #include "ui/controls.h"
 
@@ -10,7 +11,7 @@ namespace kvimage
 class TCurveEditor : public QWidget
 {
 public:
-    using TCurves = std::array<TToneCurve, 4>; // of all channels together, of red, green and blue
+    using TCurves = TCurvesSet::TCurves;
 
     // No curve gets more than `most` points.
     TCurveEditor(QWidget* parent, const TCurves& curves = {}, int channel = 0, int most = MaxCurvePoints);

@@ -4,44 +4,12 @@
 #include "filters/adjustment_layers.h"
 #include "filters/curve_editor.h"
 #include "filters/frame.h"
-#include "platform/numbers.h"
 #include "ui/opening_tip.h"
-
-#include <cstring>
 
 namespace kvimage
 {
 namespace
 {
-// An adjustment layer keeps its curves in its text record: for each channel the points at 500 characters'
-// distance, the table at 500 bytes' distance, and the number of points in one of these fields.
-constexpr int LayerPoints = 32, ChannelStride = 500;
-constexpr int32_t TkvFont::*Counts[] = {&TkvFont::FontSize, &TkvFont::RCValue, &TkvFont::TxtSpace,
-                                        &TkvFont::LineSpace};
-
-TCurveEditor::TCurves StoredCurves(const TkvFont& record)
-{
-    TCurveEditor::TCurves curves;
-    for (int channel = 0; channel < 4; ++channel) {
-        std::vector<TPoint>& points = curves[channel].Points;
-        points.resize(Clamp(record.*Counts[channel], 1, LayerPoints));
-        std::memcpy(static_cast<void*>(points.data()), record.nText + ChannelStride * channel,
-                    points.size() * sizeof(TPoint));
-    }
-    return curves;
-}
-
-void StoreCurves(const TCurveEditor::TCurves& curves, TkvFont& record)
-{
-    for (int channel = 0; channel < 4; ++channel) {
-        std::vector<TPoint> points = curves[channel].Points;
-        record.*Counts[channel] = int(points.size());
-        points.resize(LayerPoints);
-        std::memcpy(record.nText + ChannelStride * channel, points.data(), LayerPoints * sizeof(TPoint));
-        std::ranges::copy(curves[channel].Table(), record.nTextFontID + ChannelStride * channel);
-    }
-}
-
 // The balloon stands beside the box: over the curve it would take the first click for itself.
 void ShowCurveTip(TCurveEditor& editor)
 {
@@ -60,8 +28,8 @@ public:
         : TFilterDialog(layer, "TForm80", "曲线", {.Preview = pvLive, .PreviewAtStart = layer.IsAdjustment()})
     {
         if (layer.IsAdjustment()) {
-            const TkvFont& stored = layer.Layer().nFont;
-            editor = new TCurveEditor(this, StoredCurves(stored), stored.nStyle, LayerPoints);
+            const TCurvesSet stored = CurvesSetOf(layer.Layer());
+            editor = new TCurveEditor(this, stored.Curves, stored.Channel, TCurvesSet::MostPoints);
             below = layer.PictureBelow();
         } else {
             editor = new TCurveEditor(this);
@@ -87,8 +55,7 @@ private:
     }
     void Store(TqzLayer& settings) override
     {
-        settings.nFont.nStyle = editor->Channel();
-        StoreCurves(editor->Curves(), settings.nFont);
+        SetCurvesSet(settings, {editor->Channel(), editor->Curves()});
     }
     void Previewed() override
     {

@@ -4,6 +4,7 @@
 #include "filters/adjustment_layers.h"
 #include "filters/frame.h"
 #include "filters/picker.h"
+#include "model/adjustments.h"
 #include "ui/color_box.h"
 #include "ui/opening_tip.h"
 
@@ -33,7 +34,7 @@ public:
         ShowTipOnOpening("HSLSet", Cb1, "点击此处的下拉列表框，可以选择编辑范围。");
 
         if (layer.IsAdjustment())
-            Load(layer.Layer().nGraphic);
+            Load(HueSetOf(layer.Layer()));
         Cb1Click();
         connect(Cb1, &QComboBox::currentIndexChanged, this, &TForm53::Cb1Click);
         connect(CorBox, &TColorBox::Chosen, this, [this] { SetCustomColor(CorBox->Selected()); });
@@ -44,8 +45,6 @@ public:
     }
 
 private:
-    static constexpr int AllColors = 0, Custom = 7;
-
     void MakeColorRow()
     {
         CorBox = Named(new TColorBox(this, true), "CorBox");
@@ -89,7 +88,7 @@ private:
         if (SpinEdit4->Empty() || SpinEdit5->Empty())
             return;
         TBitmap shifted = hues;
-        if (Cb1->currentIndex() == AllColors)
+        if (Cb1->currentIndex() == THueSet::AllColors)
             SetImageHSL(TB->Value(), TB1->Value(), TB2->Value(), hues, shifted);
         else
             SetImageHSLEx(TB->Value(), TB1->Value(), TB2->Value(), hues, shifted, CorBox->Selected(),
@@ -102,7 +101,7 @@ private:
         const TColor colors[] = {tmpcor, 0x0000FF, 0x00FFFF, 0x00FF00, 0xFFFF00, 0xFF0000, 0xFF00FF, tmpcor};
         Together([&] { CorBox->SetSelected(colors[Cb1->currentIndex()]); });
         for (QWidget* part : custom)
-            part->setVisible(Cb1->currentIndex() == Custom);
+            part->setVisible(Cb1->currentIndex() == THueSet::CustomColor);
         DrawStrip();
     }
 
@@ -110,7 +109,7 @@ private:
     {
         tmpcor = color;
         Together([this] {
-            Cb1->setCurrentIndex(Custom);
+            Cb1->setCurrentIndex(THueSet::CustomColor);
             Cb1Click();
         });
     }
@@ -126,7 +125,7 @@ private:
     bool DoChange(bool selected) override
     {
         const int h = TB->Value(), s = TB1->Value(), l = TB2->Value();
-        if (Cb1->currentIndex() == AllColors)
+        if (Cb1->currentIndex() == THueSet::AllColors)
             return (selected ? SetLayerHSLWithSelrgn : SetLayerHSL)(layer.img, layer.index, h, s, l,
                                                                     layer.tmpbmp);
         return (selected ? SetLayerHSLExWithSelRgn : SetLayerHSLEx)(layer.img, layer.index, h, s, l,
@@ -134,28 +133,21 @@ private:
                                                                     SpinEdit4->Value(), SpinEdit5->Value());
     }
 
-    void Load(const TqzGraphic& stored)
+    void Load(const THueSet& stored)
     {
-        Cb1->setCurrentIndex(std::min<int>(stored.nPenWidth, Custom));
-        TB->SetValue(stored.nAngle);
-        TB1->SetValue(stored.nWidth);
-        TB2->SetValue(stored.nHeight);
-        tmpcor = stored.ptsCount & 0xFFFFFF; // nColor may name a colour of another desktop
-        if (stored.nPenWidth != AllColors || stored.pts[0] != TPoint{}) { // else the layer is new
-            SpinEdit4->SetValue(stored.pts[0].x);
-            SpinEdit5->SetValue(stored.pts[0].y);
-        }
+        Cb1->setCurrentIndex(stored.Range);
+        TB->SetValue(stored.Hue);
+        TB1->SetValue(stored.Saturation);
+        TB2->SetValue(stored.Lightness);
+        tmpcor = stored.Center;
+        SpinEdit4->SetValue(stored.Width);
+        SpinEdit5->SetValue(stored.Transition);
     }
 
     void Store(TqzLayer& settings) override
     {
-        TqzGraphic& stored = settings.nGraphic;
-        stored.nPenWidth = Cb1->currentIndex();
-        stored.nAngle = TB->Value();
-        stored.nWidth = TB1->Value();
-        stored.nHeight = TB2->Value();
-        stored.nColor = stored.ptsCount = CorBox->Selected();
-        stored.pts[0] = {SpinEdit4->Value(), SpinEdit5->Value()};
+        SetHueSet(settings, {Cb1->currentIndex(), TB->Value(), TB1->Value(), TB2->Value(), CorBox->Selected(),
+                             SpinEdit4->Value(), SpinEdit5->Value()});
     }
 
     QComboBox* Cb1;

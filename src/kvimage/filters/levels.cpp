@@ -4,30 +4,17 @@
 #include "filters/adjustment_layers.h"
 #include "filters/frame.h"
 #include "filters/histogram.h"
+#include "model/adjustments.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
 
 #include <QMouseEvent>
 #include <QPainter>
 
-#include <cstring>
-
 namespace kvimage
 {
 namespace
 {
-enum TLevel
-{
-    Black,
-    Middle,
-    White,
-    OutBlack,
-    OutWhite
-};
-using TLevels = std::array<int, 5>;
-using TChannelLevels = std::array<TLevels, 3>; // red, green, blue
-constexpr TLevels Unchanged{0, 128, 255, 0, 255};
-
 bool SetLevels(TqzImageVcl& img, int index, const TBitmap& source, const TChannelLevels& levels,
                bool selected, std::array<bool, 3> channels = {true, true, true})
 {
@@ -124,17 +111,17 @@ public:
     {
         MakeControls();
         if (layer.IsAdjustment())
-            Load(layer.Layer().nGraphic);
+            Load(LevelsSetOf(layer.Layer()));
         ShowChannel();
-        for (const TLevel level : {Black, Middle, White, OutBlack, OutWhite})
+        for (const TLevel level : {lvBlack, lvMiddle, lvWhite, lvOutBlack, lvOutWhite})
             connect(edits[level], &TSpinEdit::Changed, this, [=, this] { Typed(level); });
         connect(Cb1, &QComboBox::currentIndexChanged, this, [this] {
-            all = Unchanged;
+            all = NeutralLevels;
             ShowChannel();
         });
         AddButton("BitBtn3", "重置(&R)", [this] {
-            all = Unchanged;
-            each.fill(Unchanged);
+            all = NeutralLevels;
+            each.fill(NeutralLevels);
             ShowLevels();
         });
     }
@@ -143,17 +130,17 @@ private:
     void MakeControls()
     {
         Cb1 = List(this, "Cb1", {"RGB  （显示的是亮度直方图）", "红色通道", "绿色通道", "蓝色通道"});
-        for (const TLevel level : {Black, Middle, White, OutBlack, OutWhite}) {
-            const int lowest = level <= White ? level : 0;
-            edits << Spin(this, QString("SpinEdit%1").arg(level + 1), lowest, 255, Unchanged[level]);
+        for (const TLevel level : {lvBlack, lvMiddle, lvWhite, lvOutBlack, lvOutWhite}) {
+            const int lowest = level <= lvWhite ? level : 0;
+            edits << Spin(this, QString("SpinEdit%1").arg(level + 1), lowest, 255, NeutralLevels[level]);
         }
         auto *const input = new TScale(this, "Image2", edits.first(3)), *const output = new TScale(
                                                                             this, "Image3", edits.last(2));
-        auto* const Bk1 = new TMarker(input, "Bk1", Qt::black, edits[Black]);
-        auto* const Wl1 = new TMarker(input, "Wl1", Qt::white, edits[White]);
-        auto* const HD1 = new TMarker(input, "HD1", Qt::gray, edits[Middle]);
-        auto* const Bk2 = new TMarker(output, "Bk2", Qt::black, edits[OutBlack]);
-        auto* const Wl2 = new TMarker(output, "Wl2", Qt::white, edits[OutWhite]);
+        auto* const Bk1 = new TMarker(input, "Bk1", Qt::black, edits[lvBlack]);
+        auto* const Wl1 = new TMarker(input, "Wl1", Qt::white, edits[lvWhite]);
+        auto* const HD1 = new TMarker(input, "HD1", Qt::gray, edits[lvMiddle]);
+        auto* const Bk2 = new TMarker(output, "Bk2", Qt::black, edits[lvOutBlack]);
+        auto* const Wl2 = new TMarker(output, "Wl2", Qt::white, edits[lvOutWhite]);
         HD1->Limits = [=] { return std::pair(Bk1->Level(), Wl1->Level()); };
         for (const auto& [dark, light] : {std::pair(Bk1, Wl1), std::pair(Bk2, Wl2)}) {
             dark->Limits = [light] { return std::pair(0, light->Level() - 1); };
@@ -171,9 +158,9 @@ private:
         };
         Rows->Add("Label1", "通道:", {Cb1});
         addChart(Image1, input);
-        Rows->Add("Label2", "输入色阶:", {edits[Black], edits[Middle], edits[White]});
+        Rows->Add("Label2", "输入色阶:", {edits[lvBlack], edits[lvMiddle], edits[lvWhite]});
         addChart(Image6, output);
-        Rows->Add("Label3", "输出色阶:", {edits[OutBlack], edits[OutWhite]});
+        Rows->Add("Label3", "输出色阶:", {edits[lvOutBlack], edits[lvOutWhite]});
         ScopeLabel->setText("应用范围:");
         Rb2->setText("当前图层选定的区域");
     }
@@ -194,7 +181,7 @@ private:
     {
         Together([this] {
             const QScopedValueRollback quiet(CanNotCalc, true);
-            for (const TLevel level : {Black, Middle, White, OutBlack, OutWhite}) {
+            for (const TLevel level : {lvBlack, lvMiddle, lvWhite, lvOutBlack, lvOutWhite}) {
                 edits[level]->SetValue(Shown()[level]);
                 Shown()[level] = edits[level]->Value();
             }
@@ -209,16 +196,16 @@ private:
             return;
         TLevels& now = Shown();
         now[level] = edits[level]->Value();
-        if (level == Middle)
+        if (level == lvMiddle)
             MeasureMiddle();
-        else if (level == Black || level == White)
-            edits[Middle]->SetValue(Round(now[Black] + (now[White] - now[Black]) * bhvbl));
+        else if (level == lvBlack || level == lvWhite)
+            edits[lvMiddle]->SetValue(Round(now[lvBlack] + (now[lvWhite] - now[lvBlack]) * bhvbl));
     }
 
     void MeasureMiddle()
     {
-        if (const TLevels& now = Shown(); now[White] > now[Black])
-            bhvbl = double(now[Middle] - now[Black]) / (now[White] - now[Black]);
+        if (const TLevels& now = Shown(); now[lvWhite] > now[lvBlack])
+            bhvbl = double(now[lvMiddle] - now[lvBlack]) / (now[lvWhite] - now[lvBlack]);
     }
 
     bool DoChange(bool selected) override
@@ -227,36 +214,24 @@ private:
                          Cb1->currentIndex() == 0 ? TChannelLevels{all, all, all} : each, selected);
     }
 
-    void Load(const TqzGraphic& stored)
+    void Load(const TLevelsSet& stored)
     {
         below = layer.PictureBelow();
-        Cb1->setCurrentIndex(std::min<int>(stored.nPenWidth, 3));
-        if (stored.nPenWidth == 0) {
-            all = {stored.nFillColor, stored.nColor, stored.nAngle, stored.nWidth, stored.nHeight};
-            return;
-        }
-        std::memcpy(&each, stored.pts, sizeof each);
+        Cb1->setCurrentIndex(stored.Channel);
+        all = stored.All;
+        each = stored.Each;
         for (TLevels& levels : each)
             for (int& level : levels)
                 level &= 255;
     }
 
-    void Store(TqzLayer& settings) override
-    {
-        TqzGraphic& stored = settings.nGraphic;
-        stored.nPenWidth = Cb1->currentIndex();
-        if (stored.nPenWidth == 0)
-            std::tie(stored.nFillColor, stored.nColor, stored.nAngle, stored.nWidth, stored.nHeight) =
-                std::tuple_cat(all);
-        else
-            std::memcpy(static_cast<void*>(stored.pts), &each, sizeof each);
-    }
+    void Store(TqzLayer& settings) override { SetLevelsSet(settings, {Cb1->currentIndex(), all, each}); }
 
     QComboBox* Cb1;
     QList<TSpinEdit*> edits;
     QLabel *const Image1 = Text(this, "Image1", {}), *const Image6 = Text(this, "Image6", {});
-    TLevels all = Unchanged;
-    TChannelLevels each{Unchanged, Unchanged, Unchanged};
+    TLevels all = NeutralLevels;
+    TChannelLevels each{NeutralLevels, NeutralLevels, NeutralLevels};
     double bhvbl = 128 / 255.0; // the middle's place between black (0) and white (1)
     bool CanNotCalc = false;    // the edits are being loaded
     TBitmap below;
@@ -281,7 +256,7 @@ TLevels AutomaticLevels(const TqzImageVcl& img, int index, int channel)
 // A flat channel has nothing to spread and stays as it is.
 bool Spread(TqzImageVcl& img, int index, const TChannelLevels& levels)
 {
-    const auto wide = [&](int channel) { return levels[channel][White] > levels[channel][Black]; };
+    const auto wide = [&](int channel) { return levels[channel][lvWhite] > levels[channel][lvBlack]; };
     return SetLevels(img, index, img.Layers[index].Data, levels, img.SelRgn.nSeled,
                      {wide(0), wide(1), wide(2)});
 }

@@ -4,6 +4,7 @@
 #include "docwindow/document_window.h"
 #include "filters/adjustment_layers.h"
 #include "filters/frame.h"
+#include "model/adjustments.h"
 
 namespace kvimage
 {
@@ -26,7 +27,7 @@ private:
     {
         return (selected ? twin : whole)(layer.img, layer.index, layer.tmpbmp, TB->Value());
     }
-    void Store(TqzLayer& settings) override { settings.nGraphic.nAngle = TB->Value(); }
+    void Store(TqzLayer& settings) override { SetSaturationSet(settings, {TB->Value()}); }
 
     const TChange whole, twin;
     TSliderRow* const TB;
@@ -57,11 +58,11 @@ public:
             });
         });
         if (layer.IsAdjustment()) {
-            const TqzGraphic& stored = layer.Layer().nGraphic;
-            RRb1->setChecked(stored.nPenWidth != 0);
-            TB->SetValue(stored.nAngle);
-            TB1->SetValue(stored.nWidth);
-            TB2->SetValue(stored.nHeight);
+            const TRGBSet stored = RGBSetOf(layer.Layer());
+            RRb1->setChecked(stored.Percent);
+            TB->SetValue(stored.Red);
+            TB1->SetValue(stored.Green);
+            TB2->SetValue(stored.Blue);
         }
     }
 
@@ -80,10 +81,7 @@ private:
     }
     void Store(TqzLayer& settings) override
     {
-        settings.nGraphic.nAngle = TB->Value();
-        settings.nGraphic.nWidth = TB1->Value();
-        settings.nGraphic.nHeight = TB2->Value();
-        settings.nGraphic.nPenWidth = RRb1->isChecked();
+        SetRGBSet(settings, {RRb1->isChecked(), TB->Value(), TB1->Value(), TB2->Value()});
     }
 
     const bool ycbcr;
@@ -99,9 +97,9 @@ public:
         : TFilterDialog(layer, "TForm82", "亮度/对比度",
                         {.DeferAbove = layer.IsAdjustment() ? Always : 600'000})
     {
-        const TPoint stored = layer.IsAdjustment() ? layer.Layer().nGraphic.pts[0] : TPoint{};
-        Tb1 = Rows->Slider("Label1", "  亮度:", "Tb1", "SpinEdit1", {-128, 128, stored.y});
-        Tb2 = Rows->Slider("Label2", "对比度:", "Tb2", "SpinEdit2", {-128, 128, stored.x});
+        const auto stored = layer.IsAdjustment() ? BrightContrastSetOf(layer.Layer()) : TBrightContrastSet();
+        Tb1 = Rows->Slider("Label1", "  亮度:", "Tb1", "SpinEdit1", {-128, 128, stored.Brightness});
+        Tb2 = Rows->Slider("Label2", "对比度:", "Tb2", "SpinEdit2", {-128, 128, stored.Contrast});
         Tb1->Label->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     }
 
@@ -111,7 +109,10 @@ private:
         return (selected ? SetLayerDBDAndLightWithSelrgn : SetLayerDBDAndLight)(
             layer.img, layer.index, layer.tmpbmp, Tb2->Value(), Tb1->Value());
     }
-    void Store(TqzLayer& settings) override { settings.nGraphic.pts[0] = {Tb2->Value(), Tb1->Value()}; }
+    void Store(TqzLayer& settings) override
+    {
+        SetBrightContrastSet(settings, {.Contrast = Tb2->Value(), .Brightness = Tb1->Value()});
+    }
 
     TSliderRow *Tb1, *Tb2;
 };
@@ -305,7 +306,7 @@ bool ResetBHDLayer(TForm2& document)
 {
     const TqzImageVcl& img = *document.qzImg;
     return RunAdjustment<TForm18>(document, "饱和度",
-                                  TRange{-250, 500, img.Layers[img.CurrID].nGraphic.nAngle});
+                                  TRange{-250, 500, SaturationSetOf(img.Layers[img.CurrID]).Saturation});
 }
 
 bool ResetRGBLayer(TForm2& document)
