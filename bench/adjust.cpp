@@ -67,7 +67,7 @@ ADJUSTED(LevelsOfSelection, 4,
 ADJUSTED(HueAndSaturation, 30, SetLayerHSL(*s.img, 0, 40, 20, -10, s.source));
 ADJUSTED(HueAndSaturationOfSelection, 30, SetLayerHSLWithSelrgn(*s.img, 0, 40, 20, -10, s.source));
 ADJUSTED(HueAndSaturationOfReds, 30, SetLayerHSLEx(*s.img, 0, 40, 20, -10, s.source, 255, 60, 30));
-ADJUSTED(ColorBalance, 60, LayerSetColorBalance(*s.img, 0, 1, 40, -20, 10, true));
+ADJUSTED(ColorBalance, 15, LayerSetColorBalance(*s.img, 0, 1, 40, -20, 10, true));
 ADJUSTED(CustomFilter, 30, LayerCustomEffect(*s.img, 0, Sharpen()));
 ADJUSTED(MedianOfNine, 30, LayerZhongJianZhi(*s.img, 0, s.source, 1));
 ADJUSTED(AutomaticExposure, 30, ReviseHighLightLayer(*s.img, 0));

@@ -1,6 +1,6 @@
 #include "copy.h"
 
-#include "model/document.h"
+#include "model/adjustments.h"
 
 #include <memory>
 
@@ -57,3 +57,15 @@ static void PaintAtAQuarter(benchmark::State& state)
     InCopies(state, 3, [&] { img->RefDraw(); });
 }
 BENCHMARK(PaintAtAQuarter)->Arg(0)->Arg(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+static void CompositeWithHue(benchmark::State& state)
+{
+    const auto img = TenLayers({0});
+    img->LayerCount = 2;
+    img->Layers[1] = {};
+    img->Layers[1].nType = lkHSL;
+    SetHueSet(img->Layers[1], {.Hue = 20, .Saturation = 10});
+    img->UpdateShowBmp();
+    InCopies(state, 15, [&] { img->UpdateShowBmp(); });
+}
+BENCHMARK(CompositeWithHue)->Unit(benchmark::kMillisecond)->UseRealTime();

@@ -2,7 +2,9 @@
 #include "model/blend.h"
 #include "model/channels.h"
 #include "model/compose.h"
+#include "platform/threads.h"
 #include "raster/hsl.h"
+#include "raster/hsl_run.h"
 
 namespace
 {
@@ -77,31 +79,6 @@ template <class Real> TChannelMap LevelsCurve(const TLevels& levels)
     });
 }
 
-TPixel Shifted(double H, double S, double L, const THueSet& shift, double strength)
-{
-    H += shift.Hue * strength;
-    S = std::clamp(S + shift.Saturation * strength, 0.0, 100.0);
-    L = std::clamp(L + shift.Lightness * strength, 0.0, 100.0);
-    if (H < 0)
-        H += 360;
-    if (H > 360)
-        H -= 360;
-    if (H == 360)
-        H = 0;
-    int R, G, B;
-    HSLToRGB(H, S, L, R, G, B);
-    return {Clamp255(B), Clamp255(G), Clamp255(R)};
-}
-
-TTransform HSL(const THueSet& shift)
-{
-    return EachPixel([=](TPixel p) {
-        double H, S, L;
-        RGBToHSL(p.r, p.g, p.b, H, S, L);
-        return Shifted(H, S, L, shift, 1);
-    });
-}
-
 // A range of hues around a centre: full strength in its core, fading out over a band on each side. Where
 // bands of more than a whole circle overlap, the side is chosen by the edge that was carried across 0.
 class THueRange
@@ -113,53 +90,68 @@ public:
     {
     }
 
-    // Nothing for a hue outside.
-    std::optional<double> Strength(double H) const
+    // From 1 to 0, and Outside.
+    [[gnu::always_inline]] void GetStrength(const TFour& H, TFour& strength) const
     {
-        const bool core = low < 0      ? H <= high || H >= low + 360
-                          : high > 360 ? H >= low || H <= high - 360
-                                       : H >= low && H <= high;
-        if (core)
-            return 1;
-        if (const auto distance = Distance(H))
-            return 1 - (*distance - half) / band;
-        return {};
+        const auto core = low < 0      ? (H <= high) | (H >= low + 360)
+                          : high > 360 ? (H >= low) | (H <= high - 360)
+                                       : (H >= low) & (H <= high);
+        TFour distance;
+        GetDistance(H, distance);
+        const TFour fading = 1 - (distance - half) / band;
+        strength = core ? 1.0 : distance == Outside ? Outside : fading;
     }
+
+    static constexpr double Outside = -1000;
 
 private:
     double center, half, band, low, high, outerlow, outerhigh;
 
-    // From the centre to a hue in one of the bands.
-    std::optional<double> Distance(double H) const
+    // From the centre to a hue in one of the bands, and Outside.
+    [[gnu::always_inline]] void GetDistance(const TFour& H, TFour& distance) const
     {
-        const bool below = outerlow < 0;
-        const bool above = outerhigh > 360;
-        const double direct = std::fabs(H - center);
-        if (below && above)
-            return std::min(direct, 360 - direct);
+        const bool below = outerlow<0, above = outerhigh> 360;
+        const TFour way = H - center, direct = way < 0 ? -way : way, around = 360 - direct;
         const double from = below ? outerlow + 360 : outerlow, to = above ? outerhigh - 360 : outerhigh;
-        const bool whole = low >= 0 && high <= 360 && !below && !above;
-        if (whole ? H < from || H > to : H < from && H > to)
-            return {};
-        if (whole)
-            return direct;
-        if (low >= 0 && !below)
-            return H >= from ? direct : std::fabs(H - center + 360);
-        return H <= to ? direct : std::fabs(H - center - 360);
+        if (below && above)
+            distance = direct < around ? direct : around;
+        else if (low >= 0 && high <= 360 && !below && !above)
+            distance = (H < from) | (H > to) ? Outside : direct;
+        else if (low >= 0 && !below)
+            distance = H >= from ? direct : H > to ? Outside : way + 360;
+        else
+            distance = H <= to ? direct : H < from ? Outside : 360 - way;
     }
 };
 
-TTransform HSLRange(const THueSet& shift)
+KV_FAST void GetStrengths(const THueRange& range, const TFour* hues, TFour* strengths)
+{
+    for (int i = 0; i < THslRun::Fours; ++i)
+        range.GetStrength(hues[i], strengths[i]);
+}
+
+TTransform HSL(const THueSet& shift)
 {
     double center, saturation, light;
     RGBToHSL(RedOf(shift.Center), GreenOf(shift.Center), BlueOf(shift.Center), center, saturation, light);
     const THueRange range(center, shift.Width, shift.Transition);
-    return EachPixel([=](TPixel p) {
-        double H, S, L;
-        RGBToHSL(p.r, p.g, p.b, H, S, L);
-        const auto strength = range.Strength(H);
-        return strength ? Shifted(H, S, L, shift, *strength) : p;
-    });
+    const bool all = shift.Range == THueSet::AllColors;
+    return [=](const TPixel* from, TPixel* to, int count) {
+        THslRun run;
+        TFour strengths[THslRun::Fours];
+        std::fill_n(&strengths[0][0], THslRun::Length, 1.0);
+        for (int start = 0; start < count; start += THslRun::Length) {
+            const int length = std::min(THslRun::Length, count - start);
+            ToHSL(from + start, length, run);
+            if (!all)
+                GetStrengths(range, run.h, strengths);
+            ShiftHSL(run, strengths, shift.Hue, shift.Saturation, shift.Lightness);
+            ToRGB(run, length, to + start);
+            for (int i = 0; !all && i < length; ++i)
+                if (strengths[i / 4][i % 4] == THueRange::Outside)
+                    to[start + i] = from[start + i];
+        }
+    };
 }
 
 TTransform TransformOf(const TqzLayer& layer, int kind)
@@ -195,10 +187,8 @@ TTransform TransformOf(const TqzLayer& layer, int kind)
         const auto& [all, red, green, blue] = set.Tables;
         return set.Channel == 0 ? Curves(all) : Curves(red, green, blue);
     }
-    case lkHSL: {
-        const THueSet set = HueSetOf(layer);
-        return set.Range == THueSet::AllColors ? HSL(set) : HSLRange(set);
-    }
+    case lkHSL:
+        return HSL(HueSetOf(layer));
     default:
         return {};
     }

@@ -241,8 +241,11 @@ bool TqzImageVcl::ACLayers(int index1, int index2)
     return Attempt([&] {
         TqzLayer &lower = Layers[index1], &upper = Layers[index2];
         if (upper.IsAdjustment()) {
-            AdjustBitmap(upper, upper.nType - lkInvert, upper.Transparency, lower.Data, lower.Data.Box(),
-                         upper.UseMark ? &upper.Mark : nullptr, {lower.lx, lower.ly});
+            RunBands(lower.Height(), Threads(), [&](int first, int last) {
+                AdjustBitmap(upper, upper.nType - lkInvert, upper.Transparency, lower.Data,
+                             {0, first, lower.Width(), last}, upper.UseMark ? &upper.Mark : nullptr,
+                             {lower.lx, lower.ly});
+            });
             CurrID = index1;
             return true;
         }
