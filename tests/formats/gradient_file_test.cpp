@@ -6,24 +6,31 @@
 
 #include <QTemporaryDir>
 
-TEST(Gradient, ListsAreReadWithCare)
+TEST(Gradient, ADamagedSectionHidesAndCostsNoOther)
 {
-    const QTemporaryDir folder;
-    QFile file(folder.filePath("Colors.ini"));
+    const QString path = UserDataPath() + "Colors.ini";
+    QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write(
-        "[Application]\nCount=3\n[1]\nCount=2\nColor1=255\nLength1=5000\nColor2=65280\n[2]\nCount=-4\n");
+    file.write("[Application]\nCount=2000000000\n"
+               "[1]\nCount=2\nColor1=255\nLength1=5000\nColor2=65280\n"
+               "[2]\nCount=2000000000\nColor1=7\nLength1=5000\nColor2=8\n"
+               "[3]\nCount=-4\n"
+               "[4]\nCount=2\nColor1=9\nLength1=5000\nColor2=10\n");
     file.close();
-    const std::vector<TGradient> gradients = ReadGradients(file.fileName());
-    ASSERT_EQ(gradients.size(), 3u);
+    const std::vector<TGradient> gradients = UserGradients();
+    ASSERT_EQ(gradients.size(), 2u);
     ASSERT_EQ(gradients[0].size(), 2u);
     EXPECT_EQ(gradients[0][0].Color, 255);
     EXPECT_EQ(gradients[0][0].Length, 0.5);
-    EXPECT_TRUE(gradients[1].empty());
-    EXPECT_TRUE(gradients[2].empty());
+    EXPECT_EQ(gradients[1][0].Color, 9);
+    EXPECT_EQ(AddUserGradient({{1, 0, 1}, {2}}), -1);
+    ASSERT_TRUE(DeleteUserGradient(2));
+    EXPECT_THAT(TIni(path).Sections(), testing::ElementsAre("Application", "1", "2", "3", "4"));
+    EXPECT_EQ(IniReadInt("2", "Color1", 0, path), 7);
+    EXPECT_EQ(IniReadInt("4", "Color1", 0, path), 1);
+    EXPECT_EQ(UserGradients().size(), 2u);
     EXPECT_TRUE(ReadGradients("/nowhere.ini").empty());
-    ASSERT_TRUE(IniWriteInt("3", "Count", 2000000000, file.fileName()));
-    EXPECT_TRUE(ReadGradients(file.fileName()).empty());
+    QFile::remove(path);
 }
 
 TEST(Gradient, TheUsersListHasNoTwinsAndNoGaps)

@@ -7,6 +7,8 @@
 
 #include <QFileInfo>
 
+#include <set>
+
 constexpr double WholeLength = 10000;
 
 static int StoredLength(const TColorListRcd& stop)
@@ -19,30 +21,41 @@ static QString UserFile()
     return FindFile(UserDataPath() + "Colors.ini");
 }
 
+// The numbers of the sections, in rising order. The count in the file may be wrong.
+static std::vector<int> SectionsIn(const TIni& ini)
+{
+    std::set<int> numbers;
+    for (const QString& name : ini.Sections())
+        if (name.toInt() > 0)
+            numbers.insert(name.toInt());
+    return {numbers.begin(), numbers.end()};
+}
+
+// Nothing when the section is damaged: it counts fewer than two stops, or more than it has keys for.
+static std::optional<TGradient> GradientIn(const TIni& ini, int number)
+{
+    const QString section = QString::number(number);
+    const auto value = [&](const QString& key) {
+        return LenientInt(ini.Value(section, key).value_or(QString()));
+    };
+    const int count = value("Count");
+    if (count < 2 || count > ini.Keys(section).size() / 2)
+        return {};
+    TGradient gradient;
+    for (int k = 1; k <= count; ++k)
+        gradient.push_back(
+            {value(QString("Color%1").arg(k)), 0, value(QString("Length%1").arg(k)) / WholeLength});
+    return gradient;
+}
+
 std::vector<TGradient> ReadGradients(const QString& file)
 {
     const TIni ini(file);
-    const auto number = [&](const QString& section, const QString& key) {
-        return LenientInt(ini.Value(section, key).value_or(QString()));
-    };
-    // A file that counts more gradients and stops than it has bytes is damaged.
-    qint64 room = QFileInfo(file).size();
-    const auto count = [&](const QString& section) {
-        const int entries = std::max(0, number(section, "Count"));
-        room -= entries;
-        return room < 0 ? 0 : entries;
-    };
-    std::vector<TGradient> gradients(count("Application"));
-    for (std::size_t i = 0; i < gradients.size(); ++i) {
-        const QString section = QString::number(i + 1);
-        gradients[i].resize(count(section));
-        for (std::size_t k = 0; k < gradients[i].size(); ++k) {
-            const QString stop = QString::number(k + 1);
-            gradients[i][k] = {number(section, "Color" + stop), 0,
-                               number(section, "Length" + stop) / WholeLength};
-        }
-    }
-    return room < 0 ? std::vector<TGradient>() : gradients;
+    std::vector<TGradient> gradients;
+    for (const int section : SectionsIn(ini))
+        if (auto gradient = GradientIn(ini, section))
+            gradients.push_back(std::move(*gradient));
+    return gradients;
 }
 
 std::vector<TGradient> ShippedGradients()
@@ -73,35 +86,42 @@ bool SameGradient(const TGradient& a, const TGradient& b)
     });
 }
 
-static bool WriteUserGradients(const std::vector<TGradient>& gradients)
+static bool SaveUserFile(const TIni& ini)
 {
     // What could not be read must not be written over.
-    if (const QFileInfo old(UserFile()); old.exists() && !old.isReadable())
-        return false;
-    QString text = QString("[Application]\nCount=%1\n").arg(gradients.size());
-    for (int section = 0; const TGradient& gradient : gradients) {
-        text += QString("[%1]\nCount=%2\n").arg(++section).arg(gradient.size());
-        for (int k = 0; const TColorListRcd& stop : gradient)
-            text += QString("Color%1=%2\nLength%1=%3\n").arg(++k).arg(stop.Color).arg(StoredLength(stop));
-    }
-    return ReplaceFile(UserFile(), text.toLatin1());
+    const QFileInfo old(UserFile());
+    return (!old.exists() || old.isReadable()) && ini.Save();
 }
 
 std::optional<int> AddUserGradient(const TGradient& gradient)
 {
-    std::vector<TGradient> own = UserGradients();
+    const std::vector<TGradient> own = UserGradients();
     for (std::size_t i = 0; i < own.size(); ++i)
         if (SameGradient(own[i], gradient))
             return int(i) + 1;
-    own.push_back(gradient);
-    return WriteUserGradients(own) ? std::optional(-1) : std::nullopt;
+    TIni ini(UserFile());
+    const std::vector<int> sections = SectionsIn(ini);
+    const QString added = QString::number(sections.empty() ? 1 : sections.back() + 1);
+    ini.SetValue("Application", "Count", added);
+    ini.SetValue(added, "Count", QString::number(gradient.size()));
+    for (int k = 0; const TColorListRcd& stop : gradient) {
+        ini.SetValue(added, QString("Color%1").arg(++k), QString::number(stop.Color));
+        ini.SetValue(added, QString("Length%1").arg(k), QString::number(StoredLength(stop)));
+    }
+    return SaveUserFile(ini) ? std::optional(-1) : std::nullopt;
 }
 
-bool DeleteUserGradient(int section)
+bool DeleteUserGradient(int place)
 {
-    std::vector<TGradient> own = UserGradients();
-    if (section < 1 || section > std::ssize(own))
+    TIni ini(UserFile());
+    const std::vector<int> sections = SectionsIn(ini);
+    const auto deleted =
+        std::ranges::find_if(sections, [&](int section) { return GradientIn(ini, section) && --place == 0; });
+    if (deleted == sections.end())
         return false;
-    own.erase(own.begin() + (section - 1));
-    return WriteUserGradients(own);
+    ini.RemoveSection(QString::number(*deleted));
+    for (auto later = deleted + 1; later != sections.end(); ++later)
+        ini.RenameSection(QString::number(*later), QString::number(*later - 1));
+    ini.SetValue("Application", "Count", QString::number(sections.back() - 1));
+    return SaveUserFile(ini);
 }

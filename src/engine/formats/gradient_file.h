@@ -10,7 +10,7 @@
 
 using TGradient = std::vector<TColorListRcd>;
 
-// Empty for a missing or damaged file. A gradient may have any number of stops, also none.
+// Without those that are damaged. Each gradient has at least two stops.
 std::vector<TGradient> ReadGradients(const QString& file);
 std::vector<TGradient> ShippedGradients();
 std::vector<TGradient> UserGradients();
@@ -19,8 +19,7 @@ std::vector<TGradient> StoredGradients(); // the shipped ones, then the user's
 // Whether the file would hold the same for both. The length of the last stop means nothing.
 bool SameGradient(const TGradient& a, const TGradient& b);
 
-// Answers the section (from 1) of the user's file that holds the same gradient already, else appends it and
-// answers -1. Nothing when the file cannot be written.
+// Answers where (from 1) the user's list holds the same gradient already, else appends it and answers -1.
+// Nothing when the file cannot be written. What is damaged stays in the file.
 std::optional<int> AddUserGradient(const TGradient& gradient);
-// The later sections move up by one.
-bool DeleteUserGradient(int section);
+bool DeleteUserGradient(int place);

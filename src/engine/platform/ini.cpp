@@ -114,6 +114,18 @@ void TIni::SetValue(const QString& section, const QString& key, const QString& v
     lines.insert(place, key.trimmed() + '=' + text);
 }
 
+void TIni::RenameSection(const QString& section, const QString& name)
+{
+    if (const auto [first, end] = Range(section); first > 0)
+        lines[first - 1] = '[' + name + ']';
+}
+
+void TIni::RemoveSection(const QString& section)
+{
+    if (const auto [first, end] = Range(section); first > 0)
+        lines.remove(first - 1, end - first + 1);
+}
+
 bool TIni::Save() const
 {
     const QString text = lines.join(lineEnd) + lineEnd;

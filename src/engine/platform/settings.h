@@ -55,6 +55,8 @@ public:
     QStringList Keys(const QString& section) const;
     std::optional<QString> Value(const QString& section, const QString& key) const;
     void SetValue(const QString& section, const QString& key, const QString& value);
+    void RenameSection(const QString& section, const QString& name);
+    void RemoveSection(const QString& section);
     bool Save() const;
 
 private:
