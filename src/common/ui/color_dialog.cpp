@@ -2,12 +2,14 @@
 
 #include "ui/color_swatch.h"
 #include "ui/message.h"
+#include "ui/screen_capture.h"
 
 #include <QClipboard>
 #include <QColorDialog>
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QPushButton>
 #include <QRegularExpression>
 #include <QVBoxLayout>
 #include <QValidator>
@@ -61,7 +63,7 @@ void THexEdit::Type(const QString& digits, int cursor)
 
 void THexEdit::keyPressEvent(QKeyEvent* event)
 {
-    const int at = cursorPosition();
+    const int at = hasSelectedText() ? selectionStart() : cursorPosition();
     const QString typed = event->text().toUpper();
     if (event->matches(QKeySequence::Paste))
         Type(QGuiApplication::clipboard()->text().trimmed().remove('#').toUpper(), Digits);
@@ -92,6 +94,13 @@ bool ChooseColor(QWidget* parent, TColor& color)
             label->hide();
             entry->hide();
         }
+
+    if (!CanCaptureScreen()) // it would pick black
+        for (auto* button : dialog.findChildren<QPushButton*>())
+            if (button->text() == QColorDialog::tr("&Pick Screen Color")) {
+                button->disconnect();
+                QObject::connect(button, &QPushButton::clicked, [&dialog] { MayCaptureScreen(&dialog); });
+            }
 
     auto* frame = new QWidget(&dialog);
     frame->setObjectName("TFrame100");

@@ -1,6 +1,7 @@
 #include "ui/screen_capture.h"
 
 #include "platform/canvas.h"
+#include "ui/message.h"
 
 #include <QGuiApplication>
 #include <QPainter>
@@ -42,6 +43,14 @@ QImage Grab(QScreen& screen, const QRect& part)
 bool CanCaptureScreen()
 {
     return Connection() && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY");
+}
+
+bool MayCaptureScreen(QWidget* parent)
+{
+    if (CanCaptureScreen())
+        return true;
+    ShowMessage(parent, "捕获屏幕需要 X11 会话，请在登录时选择 Xorg。", QMessageBox::Critical);
+    return false;
 }
 
 TRect PrimaryScreenRect()

@@ -4,7 +4,10 @@
 
 #include "platform/bitmap.h"
 
+class QWidget;
+
 bool CanCaptureScreen();
+bool MayCaptureScreen(QWidget* parent); // tells the user when it cannot
 
 TRect PrimaryScreenRect();
 // The top-level window with its frame; the primary screen when the pointer is over none.

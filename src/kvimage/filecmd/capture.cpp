@@ -122,10 +122,8 @@ private:
 // File > Capture > Whole screen, Window
 template <bool Window> void Capture(TForm1& main)
 {
-    if (!CanCaptureScreen()) {
-        ShowMessage(&main, "捕获屏幕需要 X11 会话，请在登录时选择 Xorg。", QMessageBox::Critical);
+    if (!MayCaptureScreen(&main))
         return;
-    }
     delete main.findChild<QDialog*>("TForm30"); // one that still waits would capture too
     (new TForm30(main, Window))->show();
 }
