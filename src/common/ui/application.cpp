@@ -5,6 +5,7 @@
 #include "ui/message.h"
 
 #include <QLibraryInfo>
+#include <QSessionManager>
 #include <QTranslator>
 #include <QWidget>
 
@@ -46,8 +47,33 @@ QStatusBar { border-top: 1px solid #D5DAE0; }
 QStatusBar::item { border: 0; }
 )";
 
+namespace
+{
+// Wayland lets no program place its windows, raise them or look at the screen. Programs that this one starts
+// choose for themselves.
+class TPreferX11
+{
+public:
+    TPreferX11() : chosen(!qEnvironmentVariableIsEmpty(Name) || qEnvironmentVariableIsEmpty("DISPLAY"))
+    {
+        if (!chosen)
+            qputenv(Name, "xcb;wayland");
+    }
+    ~TPreferX11()
+    {
+        if (!chosen)
+            qunsetenv(Name);
+    }
+    int& For(int& argc) const { return argc; }
+
+private:
+    static constexpr const char* Name = "QT_QPA_PLATFORM";
+    const bool chosen; // by the user, or there is no choice
+};
+}
+
 TApplication::TApplication(int& argc, char** argv, const QString& title, const QString& icon)
-    : QApplication(argc, argv)
+    : QApplication(TPreferX11().For(argc), argv)
 {
     setApplicationName(title);
     QLocale::setDefault(QLocale(QLocale::Chinese, QLocale::China));
@@ -74,6 +100,20 @@ bool TApplication::notify(QObject* receiver, QEvent* event)
         ShowMessage(activeWindow(), QString::fromUtf8(error.what()), QMessageBox::Warning);
     }
     return false;
+}
+
+void CloseAtLogout(QWidget& main, const std::function<bool()>& unsaved)
+{
+    QObject::connect(qApp, &QGuiApplication::commitDataRequest, &main,
+                     [&main, unsaved](QSessionManager& session) {
+                         if (!unsaved() || !session.allowsInteraction())
+                             return;
+                         ComeToFront(main);
+                         if (QApplication::activeModalWidget() || !main.close())
+                             session.cancel();
+                         else
+                             session.release();
+                     });
 }
 
 void ComeToFront(QWidget& window)

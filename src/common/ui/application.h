@@ -2,6 +2,8 @@
 
 #include <QApplication>
 
+#include <functional>
+
 // What both programs share: the look, Chinese texts for Qt's own dialogs, and errors that end as a message
 // instead of ending the program.
 class TApplication : public QApplication
@@ -13,3 +15,7 @@ public:
 
 // Restores a minimised window and gives it the focus.
 void ComeToFront(QWidget& window);
+
+// When the user logs out, the main window closes with its questions. Cancel there stops the logout, and so
+// does a dialog that is open over unsaved documents.
+void CloseAtLogout(QWidget& main, const std::function<bool()>& unsaved);

@@ -1,5 +1,6 @@
 #include "shell/start.h"
 
+#include "docwindow/document_window.h"
 #include "link/exchange.h"
 #include "link/link.h"
 #include "platform/files.h"
@@ -141,6 +142,7 @@ int RunEditor(int argc, char** argv)
     QObject::connect(&main, &TForm1::Loading, &splash, &TForm31::ShowStep);
     QObject::connect(&main, &TForm1::Opened, &main, [&] { OpenAtStart(main, path); });
     main.showMaximized();
+    CloseAtLogout(main, [&] { return std::ranges::any_of(main.Documents(), &TForm2::docchanged); });
     splash.close();
     return application.exec();
 }
