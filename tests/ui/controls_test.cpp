@@ -1,5 +1,6 @@
 #include "ui/balloon_tip.h"
 #include "ui/color_dialog.h"
+#include "ui/long_work.h"
 #include "ui/message.h"
 #include "ui/ruler.h"
 #include "ui/spin_edit.h"
@@ -80,6 +81,28 @@ TEST(HexEdit, AlwaysHoldsSixDigits)
     edit.selectAll();
     QTest::keyClick(&edit, Qt::Key_X, Qt::ControlModifier);
     EXPECT_EQ(edit.text(), "FFFFFF");
+    QTest::keyClicks(&edit, "12");
+    EXPECT_EQ(edit.text(), "12FFFF");
+}
+
+TEST(LongWork, LetsWindowsPaintAndHoldsUpTheRest)
+{
+    struct TWindow : QWidget
+    {
+        int painted = 0;
+        void paintEvent(QPaintEvent*) override { ++painted; }
+    } window;
+    window.show();
+    QCoreApplication::processEvents();
+    int due = 0;
+    QTimer::singleShot(1, [&] { ++due; });
+    QTest::qSleep(5);
+    window.painted = 0;
+    window.update();
+    LetWindowsPaint();
+    EXPECT_EQ(window.painted, 1);
+    EXPECT_EQ(due, 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return due == 1; }));
 }
 
 // Where ticks reach a depth of the ruler.

@@ -8,6 +8,7 @@
 #include <QLocalSocket>
 #include <QPointer>
 #include <QScopeGuard>
+#include <QTimer>
 
 #include <sys/socket.h>
 #include <unistd.h>
@@ -128,8 +129,11 @@ void TLink::Serve()
                 socket->flush(); // the request may have ended the program
             }
         };
-        // Queued: the socket may go away while the window is at work.
-        connect(socket, &QLocalSocket::readyRead, this, read, Qt::QueuedConnection);
+        // By a timer, which long work holds up. The socket may go away while the window is at work.
+        auto* const later = new QTimer(socket);
+        later->setSingleShot(true);
+        connect(later, &QTimer::timeout, this, read);
+        connect(socket, &QLocalSocket::readyRead, later, qOverload<>(&QTimer::start));
     }
 }
 

@@ -6,6 +6,7 @@
 #include "raster/fitted.h"
 #include "ui/dialog.h"
 #include "ui/file_dialog.h"
+#include "ui/long_work.h"
 #include "ui/web.h"
 #include "video/clip.h"
 
@@ -103,8 +104,8 @@ public:
         work.OnProgress = [this](int max, int value) {
             PB1->setMaximum(max);
             PB1->setValue(value);
-            PB1->repaint();
-            Pb->repaint();
+            Pb->update();
+            LetWindowsPaint();
         };
         if (Attempt(main, "正在截取视频片段...", [&] { main.NewDocument(source.Cut(clip, work)); }))
             TDialog::accept();

@@ -7,6 +7,7 @@
 #include "platform/threads.h"
 #include "ui/clipboard.h"
 #include "ui/controls.h"
+#include "ui/long_work.h"
 #include "ui/mdi_windows.h"
 #include "ui/status_bar.h"
 
@@ -193,7 +194,8 @@ void TForm1::ShowProgress(int max, int value)
 {
     PBar->show();
     PBar->setMaximum(max);
-    PBar->setValue(value); // paints it when it has moved
+    PBar->setValue(value);
+    LetWindowsPaint();
 }
 
 void TForm1::ShowReady()

@@ -40,11 +40,10 @@ public:
 
     // Panel 0 activity, 1 size of the canvas.
     void SetStatus(int panel, const QString& text);
-    // These two are painted at once and let no event through.
-    void ShowActivity(const QString& text);
-    void ShowProgress(int max, int value);
-    void ShowReady(); // also hides the progress bar
-    TWork Work();     // the machine's threads and the progress bar
+    void ShowActivity(const QString& text); // painted at once
+    void ShowProgress(int max, int value);  // also lets the windows paint
+    void ShowReady();                       // also hides the progress bar
+    TWork Work();                           // the machine's threads and the progress bar
 
     QMdiArea* const Area;
 

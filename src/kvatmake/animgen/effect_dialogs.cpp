@@ -5,6 +5,7 @@
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "ui/balloon_tip.h"
+#include "ui/long_work.h"
 
 #include <QProgressBar>
 #include <QStackedWidget>
@@ -105,6 +106,7 @@ void TEffectDialog::ShowStep(int frames)
 {
     PB->setMaximum(frames);
     PB->setValue(std::max(PB->value(), 0) + 1);
+    LetWindowsPaint();
 }
 
 void TEffectDialog::MakeDBDGif()

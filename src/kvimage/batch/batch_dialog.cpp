@@ -2,6 +2,7 @@
 
 #include "platform/threads.h"
 #include "ui/file_dialog.h"
+#include "ui/long_work.h"
 
 namespace kvimage
 {
@@ -69,7 +70,7 @@ void TBatchDialog::ShowProgress(QProgressBar* bar, int max, int value)
 {
     bar->setMaximum(std::max(max, 1));
     bar->setValue(value);
-    bar->repaint();
+    LetWindowsPaint();
 }
 
 void TBatchDialog::Run(const TBatch& batch, const QString& done, const QString& question)

@@ -35,7 +35,7 @@ protected:
     void Run(const TBatch& batch, const QString& done,
              const QString& question = "文件 %1 已存在，是否替换已存在的文件？");
     void Report(const QString& done, const QStringList& failed);
-    // Painted at once; no event gets through.
+    // Also lets the windows paint.
     static void ShowProgress(QProgressBar* bar, int max, int value);
 
     // A button beside the list.

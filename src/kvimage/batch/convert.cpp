@@ -2,6 +2,7 @@
 #include "platform/files.h"
 #include "ui/file_dialog.h"
 #include "ui/load_source.h"
+#include "ui/long_work.h"
 
 namespace kvimage
 {
@@ -28,6 +29,7 @@ bool Convert(const TBatchRow& row, const QString& format, const TJpegOptions& op
 // Each folder comes before its own subfolders. Links to folders are not followed: they may run in a circle.
 QStringList ListFolderTree(const QString& path)
 {
+    LetWindowsPaint();
     QStringList folders{path};
     for (const QFileInfo& folder :
          QDir(path).entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot | QDir::NoSymLinks))

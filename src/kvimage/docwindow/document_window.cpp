@@ -6,6 +6,7 @@
 #include "shell/mask_thumbnail.h"
 #include "shell/tips.h"
 #include "shell/toolbox.h"
+#include "ui/long_work.h"
 #include "ui/message.h"
 
 #include <QAbstractButton>
@@ -121,6 +122,7 @@ void TForm2::DropFiles(const QStringList& files, TPoint point)
             Main.OpenFile(file);
             continue;
         }
+        LetWindowsPaint();
         if (!Main.AddFileLayer(file))
             continue;
         const int width = img.Layers[img.CurrID].Width(), height = img.Layers[img.CurrID].Height();

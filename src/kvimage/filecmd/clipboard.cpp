@@ -9,6 +9,7 @@
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/tips.h"
+#include "ui/long_work.h"
 #include "ui/message.h"
 
 namespace kvimage
@@ -82,6 +83,7 @@ bool PasteFiles(TForm1& main)
 {
     bool added = false;
     for (const QString& path : ClipboardFiles()) {
+        LetWindowsPaint();
         if (AddFileLayers(main, path, "粘贴文件"))
             added = true;
         else

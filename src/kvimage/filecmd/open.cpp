@@ -11,6 +11,7 @@
 #include "shell/main_window.h"
 #include "ui/file_dialog.h"
 #include "ui/load_source.h"
+#include "ui/long_work.h"
 
 #include <QFileInfo>
 
@@ -99,6 +100,7 @@ bool TForm1::OpenFile(const QString& filename)
     if (!qzLoadPicturefile(*this, filename))
         return false;
     AddFileHistory(*this, QFileInfo(FindFile(filename.trimmed())).absoluteFilePath());
+    LetWindowsPaint(); // others may follow
     return true;
 }
 

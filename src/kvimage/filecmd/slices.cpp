@@ -14,6 +14,7 @@
 #include "ui/dialog.h"
 #include "ui/file_dialog.h"
 #include "ui/fitted_picture.h"
+#include "ui/long_work.h"
 #include "ui/rows.h"
 #include "ui/web.h"
 
@@ -285,7 +286,7 @@ private:
         for (const auto& row : slices)
             for (const TSlice& slice : row) {
                 Stxt->setText("正在输出图片 " + slice.File + " ...");
-                Stxt->repaint();
+                LetWindowsPaint();
                 const QString path = folder + '/' + slice.File;
                 if (SaveBmpTofile(CutOut(picture, slice.Box), path))
                     written = true;

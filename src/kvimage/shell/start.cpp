@@ -9,6 +9,7 @@
 #include "shell/main_window.h"
 #include "shell/requests.h"
 #include "ui/application.h"
+#include "ui/long_work.h"
 
 #include <QFile>
 #include <QLockFile>
@@ -137,12 +138,12 @@ int RunEditor(int argc, char** argv)
     TForm31 splash(nullptr);
     splash.show();
     TForm1 main;
-    application.processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::ExcludeSocketNotifiers);
+    LetWindowsPaint();
     splash.ShowStep("正在初始化...");
     QObject::connect(&main, &TForm1::Loading, &splash, &TForm31::ShowStep);
     QObject::connect(&main, &TForm1::Opened, &main, [&] { OpenAtStart(main, path); });
-    main.showMaximized();
     CloseAtLogout(main, [&] { return std::ranges::any_of(main.Documents(), &TForm2::docchanged); });
+    main.showMaximized();
     splash.close();
     return application.exec();
 }
