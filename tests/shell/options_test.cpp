@@ -147,7 +147,7 @@ TEST_F(Links, OfTheStartPageRunCommandsAndOpenPictures)
     ExpectMessage("在线升级", QMessageBox::No);
     for (const char* title : {"interrupted", "tips upt"})
         emit page->Titled(title);
-    QCoreApplication::processEvents();
+    EXPECT_TRUE(QTest::qWaitFor([] { return TAnswers::Expected.empty(); }));
     EXPECT_TRUE(main.isVisible());
 }
 

@@ -416,7 +416,11 @@ TEST(Tips, ShowAsOftenAsTheListSays)
     ASSERT_TRUE(ReplaceFile(ContentRootPath() + "page.html", QByteArray("text")));
     ASSERT_TRUE(ReplaceFile(ContentRootPath() + "Help.ini",
                             QByteArray("[OPTION]\n每个帮助信息最多显示次数=2\n"
-                                       "[Menu_层叠(&C)]\nfile=<%AppPath%>page.html\nType=2\n")));
+                                       "[Menu_层叠(&C)]\nfile=<%AppPath%>page.html\nType=2\n"
+                                       "[Tool4]\nfile=mk:@MSITStore:kvimage.chm::/page.htm\nType=2\n"
+                                       "[Tool33]\nfile=page.rtf\nType=1\n")));
+    // The start page may ask for an update, but not before the window stands.
+    ASSERT_TRUE(ReplaceFile(root + "tip.html", QByteArray("<title>upt</title>")));
     QStringList captions;
     DialogAnswer = [&](QDialog& dialog) {
         captions += dialog.windowTitle().right(3);
@@ -439,12 +443,17 @@ TEST(Tips, AreShippedForToolsAndCommands)
     int pictures = 0;
     DialogAnswer = [&](QDialog& dialog) {
         pictures += !dialog.findChild<QLabel*>("Image1")->pixmap().isNull();
+    QCoreApplication::processEvents();
+    ExpectMessage("软件需要升级", QMessageBox::No);
         return int(QDialog::Accepted);
     };
     for (const char* tip : {"Tool6", "Menu_变换大小(&S)"})
         IniWriteInt(tip, "已显示次数", 0, UserDataPath() + "Help.ini");
     for (int i = 0; i < 2; i++) {
         main.SetToolCode(tcPolygonLasso);
+    for (const int tool : {tcMove, tcZoom})
+        main.SetToolCode(tool);
+    EXPECT_EQ(captions.size(), 4);
         main.RunItem("ToolButton36"); // finds the tip of its menu item
     }
     EXPECT_EQ(pictures, 2);

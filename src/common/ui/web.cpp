@@ -68,13 +68,16 @@ void OpenManual(QWidget* parent, const QString& page)
     OpenHelp(parent, "Help/" + page);
 }
 
+QString ManualAddress(const QString& address)
+{
+    static const QRegularExpression compiled("^.*\\.chm(::/)?", QRegularExpression::CaseInsensitiveOption);
+    const QString page = QString(address).replace(compiled, "Help/");
+    return page == "Help/" ? "Help/index.html" : page;
+}
+
 void OpenHelp(QWidget* parent, const QString& address)
 {
-    // Tips may still name a page inside the compiled help file.
-    static const QRegularExpression compiled("^.*\\.chm(::/)?", QRegularExpression::CaseInsensitiveOption);
-    QString page = QString(address).replace(compiled, "Help/");
-    if (page == "Help/")
-        page += "index.html";
+    const QString page = ManualAddress(address);
     if (!QUrl(page).scheme().isEmpty()) {
         OpenAddress(parent, page);
         return;

@@ -21,6 +21,8 @@ void OpenWebPage(QWidget* parent, const QString& path, const QString& withoutHos
 void OpenMail(QWidget* parent);
 // A page of the folder Help, with or without an anchor: "kvatmake.htm", "index.html#brush".
 void OpenManual(QWidget* parent, const QString& page = "index.html");
+// The address of a page in the compiled help file becomes that of the manual's page; any other stays.
+QString ManualAddress(const QString& address);
 // What a tip or a tutorial points to: a web address, or a shipped file such as "Help/index.html#brush".
 void OpenHelp(QWidget* parent, const QString& address);
 // A file, a folder or an http, https or mailto address.

@@ -7,6 +7,7 @@
 #include "ui/start_page.h"
 
 #include <QRegularExpression>
+#include <QTimer>
 #include <QToolBar>
 
 namespace kvimage
@@ -39,9 +40,13 @@ QWidget* MakeStartPage(QWidget* parent, TForm1& main)
                                 Link("kvimage:templet", "M2"), Link("kvimage:scrshot", "N140"),
                                 Link("kvimage:animation", "N247"), Link("kvimage:phone", "ToolButton5")});
     QObject::connect(page, &TStartPage::FileChosen, &main, &TForm1::OpenFile);
-    QObject::connect(
-        page, &TStartPage::Titled, &main, [&main](const QString& title) { WebTitleChange(main, title); },
-        Qt::QueuedConnection); // the shipped page stands before the window does
+    const auto hear = [&main](const QString& title) {
+        QTimer::singleShot(1, &main, [&main, title] { WebTitleChange(main, title); });
+    };
+    QObject::connect(&main, &TForm1::Opened, page, [page, hear] { // the shipped page stands before the window
+        hear(page->documentTitle());
+        QObject::connect(page, &TStartPage::Titled, page, hear);
+    });
     page->Load({"tip.html"}, "/kvimage/tips/tip7.html");
     return page;
 }

@@ -10,6 +10,7 @@
 #include "ui/balloon_tip.h"
 #include "ui/menu_table.h"
 #include "ui/message.h"
+#include "ui/rtf.h"
 #include "ui/web.h"
 
 #include <QFile>
@@ -54,10 +55,14 @@ bool TForm83::ShowPicture(const QString& file)
     return !Image1->pixmap().isNull();
 }
 
-void TForm83::ShowPage(const QString& file, const QSize& size)
+void TForm83::ShowPage(const QUrl& file, const QSize& size)
 {
     Web1->setFixedSize(size);
-    Web1->setSource(QUrl::fromLocalFile(file));
+    QFile text(file.toLocalFile());
+    if (const QByteArray content = text.open(QIODevice::ReadOnly) ? text.readAll() : ""; IsRtf(content))
+        Web1->setPlainText(PlainWords(content));
+    else
+        Web1->setSource(file);
     Web1->show();
 }
 
@@ -95,6 +100,11 @@ static TTipResult ShowHelpTip(QWidget* parent, const QString& section, const QSt
     const int limit = IniReadInt("OPTION", "每个帮助信息最多显示次数", 1, help);
     if (limit == 0 || file.size() <= 3)
         return tipNone;
+    QString anchor;
+    if (const QString page = ManualAddress(file); page != file) {
+        anchor = page.section('#', 1);
+        file = page.section('#', 0, 0);
+    }
     if (file.contains("<%apppath%>", Qt::CaseInsensitive))
         file.replace("<%apppath%>", apppath, Qt::CaseInsensitive);
     else if (QFileInfo(file).isRelative())
@@ -113,7 +123,9 @@ static TTipResult ShowHelpTip(QWidget* parent, const QString& section, const QSt
     if (kind == PictureTip && !window.ShowPicture(file))
         return tipNone;
     if (kind == TextTip || kind == PageTip) {
-        window.ShowPage(file, {IniReadInt(section, "TextWidth", 480, help),
+        QUrl page = QUrl::fromLocalFile(file);
+        page.setFragment(anchor);
+        window.ShowPage(page, {IniReadInt(section, "TextWidth", 480, help),
                                IniReadInt(section, "TextHeight", 300, help)});
         window.EnableDetails(IniReadInt(section, "Enabled", 1, help) != 0);
     }

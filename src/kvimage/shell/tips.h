@@ -18,8 +18,8 @@ class TForm83 : public TDialog
 public:
     TForm83(QWidget* parent, const QString& caption, const QString& address);
 
-    bool ShowPicture(const QString& file);                 // false when it cannot be read
-    void ShowPage(const QString& file, const QSize& size); // text, Markdown or HTML
+    bool ShowPicture(const QString& file);              // false when it cannot be read
+    void ShowPage(const QUrl& file, const QSize& size); // text, rich text, Markdown or HTML
     void EnableDetails(bool on);
 
 protected:
