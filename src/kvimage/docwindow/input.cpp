@@ -11,6 +11,7 @@
 
 #include <QAbstractItemView>
 #include <QGuiApplication>
+#include <QMdiArea>
 #include <QMenu>
 #include <QMimeData>
 #include <QMouseEvent>
@@ -361,6 +362,7 @@ bool TForm2::ViewEvent(QEvent* event)
         const TPoint point = state->view->ViewPoint(state->view->PixelAt(drop.position()));
         drop.acceptProposedAction();
         if (QAbstractItemView* list = PictureList(drop)) {
+        mdiArea()->setActiveSubWindow(this); // commands work on the active document
             DropPicture(*list, point);
             return true;
         }

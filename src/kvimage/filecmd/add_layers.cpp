@@ -31,7 +31,7 @@ void LayersAdded(TForm2& document, int first, int count, const QString& step)
 bool TForm1::InsertLayerFromBitmap(int index, const TBitmap& Srcbmp, const QString& nLayerName,
                                    bool nAddHistory)
 {
-    TForm2* const document = ActiveDocument();
+    TForm2* const document = CommandDocument(*this);
     if (!document || !document->qzImg->InsertLayer1(index, Srcbmp))
         return false;
     const int layer = document->qzImg->CurrID;
@@ -131,7 +131,7 @@ static bool AddPicture(TForm2& document, const QString& path)
 
 bool AddFileLayers(TForm1& main, const QString& path, const QString& step)
 {
-    TForm2* const document = main.ActiveDocument();
+    TForm2* const document = CommandDocument(main);
     if (!document)
         return false;
     const TWorking working(main, "正在粘贴...");
@@ -166,7 +166,7 @@ void qzaddimagefromfile(TForm1& main, const QString& path)
 
 bool qzInsertLayerFromFile(TForm1& main, const QString& path)
 {
-    TForm2* const document = main.ActiveDocument();
+    TForm2* const document = CommandDocument(main);
     if (!document || !document->qzImg->InsertLayerFromfile(document->qzImg->CurrID, path))
         return false;
     LayersAdded(*document, document->qzImg->CurrID, 1, AddStep);
@@ -175,7 +175,7 @@ bool qzInsertLayerFromFile(TForm1& main, const QString& path)
 
 bool qzAddlayerfrombmpid(TForm1& main, int64_t bmpid, int lxx, int lyy)
 {
-    TForm2* const document = main.ActiveDocument();
+    TForm2* const document = CommandDocument(main);
     const TBitmap* const bitmap = BitmapOfHandle(bmpid);
     if (!document || !bitmap || !document->qzImg->AddLayerFromBitmap(*bitmap))
         return false;
