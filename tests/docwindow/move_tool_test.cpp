@@ -1,3 +1,4 @@
+#include "shell/mask_thumbnail.h"
 #include "shell/option_bar.h"
 #include "support/window_test.h"
 
@@ -36,6 +37,7 @@ protected:
 TEST_F(MoveTool, MovesLinkedLayersByOneWay)
 {
     img->Layers[1].nLayerGroup = img->Layers[3].nLayerGroup = 5;
+    img->Layers[3].nState = 1; // only the current layer must be free
     img->CKLines = {{1, 30}};
     Press(0, 0);
     for (const int x : {7, 12, 15, 9}) // the left edge sticks to the guide
@@ -103,8 +105,11 @@ TEST_F(MoveTool, TakesTheLayerUnderThePointer)
     main.OptionBar().Control<QAbstractButton>("opnCK1")->setChecked(true);
     Drag({100, 30}, {105, 30});
     EXPECT_EQ(img->CurrID, 2);
+    img->SetMarkBmp(2, TBitmap(40, 40));
+    main.MaskThumbnail().ShowFor(document);
     Drag({160, 30}, {160, 30}); // transparent
     EXPECT_EQ(img->CurrID, 0);
+    EXPECT_FALSE(main.MaskThumbnail().isVisible());
     Drag({180, 60}, {180, 60}); // one pixel beside a layer
     EXPECT_EQ(img->CurrID, 0);
     EXPECT_THAT(Lefts(), ElementsAre(0, 20, 85, 140));

@@ -6,6 +6,7 @@
 #include "platform/settings.h"
 #include "shell/layers_palette.h"
 #include "shell/main_window.h"
+#include "shell/mask_thumbnail.h"
 #include "ui/message.h"
 #include "ui/picture_view.h"
 
@@ -40,6 +41,7 @@ void SelectLayer(TForm2& document, int layer)
     document.qzImg->CurrID = layer;
     document.Main.LayersPalette().SelectLayer(layer);
     document.Main.updateLayerInfo(layer);
+    document.Main.MaskThumbnail().ShowFor(nullptr); // the tools paint on the layer again
 }
 
 bool IsLocked(TForm2& document)
@@ -161,8 +163,10 @@ private:
         if (!moved)
             Record(document);
         document.ApplyCKLineLayer(place.x, place.y, shift);
-        for (const auto& [layer, from] : layers)
-            img.MoveLayer(layer, from.x + place.x - start.x, from.y + place.y - start.y, false);
+        for (const auto& [layer, from] : layers) { // also locked ones: they follow the current layer
+            img.SetLayerLeft(layer, from.x + place.x - start.x, false);
+            img.SetLayerTop(layer, from.y + place.y - start.y, false);
+        }
         const TRect seen = img.GetRefRect();
         outlines = int64_t(seen.Width()) * seen.Height() > most;
         if (!outlines)
