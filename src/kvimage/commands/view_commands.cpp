@@ -50,6 +50,12 @@ static void N409Click(TForm1& main)
     }
 }
 
+static void GuidesChanged(TForm2& document)
+{
+    document.docchanged = true;
+    document.View().Update();
+}
+
 // View > New guide
 static void N411Click(TForm1& main)
 {
@@ -63,7 +69,7 @@ static void N411Click(TForm1& main)
     } catch (const TConvertError& error) {
         ShowMessage(&main, QString::fromUtf8(error.what()), QMessageBox::Critical);
     }
-    document->View().Update();
+    GuidesChanged(*document);
 }
 
 // View > Guides > Manage guides
@@ -75,7 +81,7 @@ static void N413Click(TForm1& main)
     TForm95 dialog(&main, document->qzImg->CKLines, document->qzImg->PicDPI);
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
-    document->qzImg->CKLines = dialog.Guides;
+    document->docchanged |= std::exchange(document->qzImg->CKLines, dialog.Guides) != dialog.Guides;
     GuideOptions().Color = dialog.Color();
     GuideOptions().Style = dialog.Style();
     GuideOptions().Save();
@@ -87,7 +93,7 @@ static void N412Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument()) {
         document->qzImg->CKLines.clear();
-        document->View().Update();
+        GuidesChanged(*document);
     }
 }
 
@@ -97,7 +103,7 @@ static THandler GuideSwitch(bool TqzImageVcl::*value)
     return [value](TForm1& main) {
         if (TForm2* document = main.ActiveDocument()) {
             (*document->qzImg).*value = CommandSender()->isChecked();
-            document->View().Update();
+            GuidesChanged(*document);
         }
     };
 }

@@ -243,6 +243,7 @@ void TForm2::DragGuide(int index, TPoint point, Qt::KeyboardModifiers shift)
     SnapPointer(point.x, point.y, shift & Qt::ControlModifier, false);
     TGuide& guide = qzImg->CKLines[index];
     guide.Pos = guide.Kind == 0 ? qzImg->GetRealY(point.y) : qzImg->GetRealX(point.x);
+    docchanged = true;
     state->view->Update();
 }
 

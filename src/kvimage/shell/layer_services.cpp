@@ -77,6 +77,7 @@ void TForm1::SetLayerVisible(int index, bool value)
 {
     if (TForm2* document = ActiveDocument()) {
         document->qzImg->Layers[index].nShow = value;
+        document->docchanged = true;
         document->RefreshAll();
     }
 }
@@ -130,8 +131,10 @@ static void ChooseBlendMode(TForm1& main)
 // Layer > Lock position
 static void N459Click(TForm1& main)
 {
-    if (TForm2* document = main.ActiveDocument())
+    if (TForm2* document = main.ActiveDocument()) {
         document->qzImg->Layers[document->qzImg->CurrID].nState = CommandSender()->isChecked() ? 1 : 0;
+        document->docchanged = true;
+    }
 }
 
 static const TCommands commands{{"N459Click", N459Click}};
