@@ -224,6 +224,16 @@ TEST(LayersPalette, FollowsTheDocument)
     EXPECT_EQ(img.Layers[2].AC, 32);
     main.LayersPalette().findChild<TSpinEdit*>("SpinEdit1")->SetValue(37);
     EXPECT_DOUBLE_EQ(img.Layers[0].Transparency, 0.37);
+    list->topLevelItem(1)->setSelected(true); // beside the current one
+    auto* const opacity = main.LayersPalette().findChild<TSpinEdit*>("SpinEdit1");
+    QApplication::setActiveWindow(&main);
+    opacity->setFocus();
+    opacity->selectAll();
+    QTest::keyClicks(opacity, "50");
+    EXPECT_EQ(opacity->text(), "50");
+    EXPECT_EQ(img.Layers[0].Transparency, 0.5);
+    EXPECT_EQ(img.Layers[1].Transparency, 1);
+    list->topLevelItem(1)->setSelected(false);
 
     // The eye hides a layer; the mask's picture opens its window.
     const auto Cell = [&](int row, int column) {

@@ -120,15 +120,15 @@ QWidget* THistory::MakeLayers()
     top->addWidget(SpinEdit1);
     column->addLayout(top);
     connect(Cb1, &QComboBox::activated, this, [this](int mode) {
-        if (const int row = FirstSelectedRow(); row >= 0) {
-            main.SetLayerACStyle(LayerOfRow(row), mode);
-            main.updateLayerInfo(LayerOfRow(row));
+        if (const TForm2* document = main.ActiveDocument()) {
+            main.SetLayerACStyle(document->qzImg->CurrID, mode);
+            main.updateLayerInfo(document->qzImg->CurrID);
         }
     });
     connect(SpinEdit1, &TSpinEdit::Changed, this, [this] {
-        const int row = FirstSelectedRow();
-        if (row >= 0 && !filling && !SpinEdit1->Empty())
-            main.SetLayerAlphaValue(LayerOfRow(row), SpinEdit1->Value() / 100.0);
+        const TForm2* const document = main.ActiveDocument();
+        if (document && !filling && !SpinEdit1->Empty())
+            main.SetLayerAlphaValue(document->qzImg->CurrID, SpinEdit1->Value() / 100.0);
     });
 
     MakeList(page);
