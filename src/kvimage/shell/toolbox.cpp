@@ -15,6 +15,7 @@
 
 #include <QGridLayout>
 #include <QMenu>
+#include <QMouseEvent>
 #include <QScreen>
 #include <QScrollArea>
 
@@ -158,6 +159,24 @@ TTools::TTools(TForm1& main) : TPaletteWindow(&main, "TTools", "工具箱", Qt::
     setFixedWidth(body->sizeHint().width());
 }
 
+// A free spot drags the toolbox as its title does.
+bool TTools::event(QEvent* event)
+{
+    const bool pressed = event->type() == QEvent::MouseButtonPress;
+    if (!pressed && event->type() != QEvent::MouseMove && event->type() != QEvent::MouseButtonRelease)
+        return TPaletteWindow::event(event);
+    const auto& mouse = static_cast<QMouseEvent&>(*event);
+    const QRect title = titleBarWidget()->geometry();
+    if (pressed)
+        totitle = std::min(0, title.bottom() - int(mouse.position().y()));
+    const QPointF way(0, totitle);
+    QMouseEvent ontitle(event->type(), mouse.position() + way, mouse.globalPosition() + way, mouse.button(),
+                        mouse.buttons(), mouse.modifiers());
+    const bool taken = TPaletteWindow::event(&ontitle);
+    event->setAccepted(ontitle.isAccepted());
+    return taken;
+}
+
 void TTools::MakeButtons(QWidget* panel)
 {
     auto* grid = new QGridLayout(panel);
@@ -296,12 +315,12 @@ void TTools::SetForeColor(TColor color)
 void TTools::SetBackColor(TColor color)
 {
     BkCor->SetSelColor(color);
-    TForm2* document = main.ActiveDocument();
-    if (!document || document->qzImg->backColor == color)
+    TForm2* const document = main.ActiveDocument();
+    if (!document || document->qzImg->BackType == 0 || document->qzImg->backColor == color)
         return;
     document->qzImg->backColor = color;
-    if (document->qzImg->BackType != 0)
-        document->RefreshAll();
+    document->docchanged = true;
+    document->RefreshAll();
 }
 
 void TTools::SwapColors()
@@ -327,7 +346,9 @@ void TTools::FrCorPanelClick()
 void TTools::BkCorPanelClick()
 {
     TColor color = BackColor();
-    ChooseColor(&main, color);
-    SetBackColor(color); // the document takes the colour of the swatch in any case
+    const bool chosen = ChooseColor(&main, color);
+    SetBackColor(color); // a coloured ground takes that of the swatch in any case
+    if (TForm2* document = main.ActiveDocument(); document && chosen)
+        document->qzImg->backColor = color;
 }
 }

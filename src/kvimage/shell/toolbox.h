@@ -27,11 +27,14 @@ public:
     TColor ForeColor() const;
     TColor BackColor() const;
     void SetForeColor(TColor color);
-    void SetBackColor(TColor color); // also that of the active document
+    void SetBackColor(TColor color); // the ground of the active document follows, unless it is transparent
     void SwapColors();
 
     // For each shortcut letter, the tool of its group that was chosen last.
     uint8_t SelShapeIndex = 0, LassoIndex = 0, DrawShapeIndex = 0, GradientIndex = 0, LightIndex = 0;
+
+protected:
+    bool event(QEvent* event) override;
 
 private:
     void MakeButtons(QWidget* parent);
@@ -47,6 +50,7 @@ private:
     TForm1& main;
     int toolcode = 0;
     int fold1 = -1;                   // spacing that the eraser remembers
+    int totitle = 0;                  // from the spot by which it is dragged
     bool customcolors = false;        // the colour dialog has got those of the colour table
     QHash<int, QToolButton*> buttons; // by tool code
     TPBColor *FrCor, *BkCor;
