@@ -1,4 +1,5 @@
 #include "docwindow/measure.h"
+#include "platform/clock.h"
 #include "shell/toolbox.h"
 #include "support/window_test.h"
 
@@ -148,6 +149,9 @@ TEST_F(DocumentWindow, TakesDroppedFilesAsLayersOrAsDocuments)
     const QTemporaryDir folder;
     const QString file = folder.filePath("a.png");
     ASSERT_TRUE(TBitmap(40, 20).View().save(file));
+    const auto target = std::pair(document, img);
+    Open({10, 10}); // another one is active
+    std::tie(document, img) = target;
     const auto drop = [&](int x, int y) {
         QMimeData data;
         data.setUrls({QUrl::fromLocalFile(file)});
@@ -161,7 +165,59 @@ TEST_F(DocumentWindow, TakesDroppedFilesAsLayersOrAsDocuments)
     EXPECT_EQ((TPoint{img->Layers[1].lx, img->Layers[1].ly}), (TPoint{160, 40}));
     EXPECT_EQ(main.ToolCode(), tcMove);
     drop(-5, 50);
-    EXPECT_EQ(main.Documents().size(), 2u);
+    EXPECT_EQ(main.Documents().size(), 3u);
+}
+
+TEST_F(DocumentWindow, AnOpenCurveEndsOnItsOwnLayer)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("a.png");
+    ASSERT_TRUE(TBitmap(40, 20).View().save(file));
+    main.SetToolCode(tcCurve);
+    FixedTickCount = 1000;
+    Drag({10, 10}, {10, 10});
+    FixedTickCount = 2000;
+    Drag({90, 50}, {90, 50});
+    FixedTickCount.reset();
+    ASSERT_TRUE(document->Busy());
+    ASSERT_TRUE(main.AddFileLayer(file));
+    EXPECT_FALSE(document->Busy());
+    ASSERT_EQ(Steps(), 2);
+    EXPECT_THAT(document->History().HistoryList[0].layers, ElementsAre(0));
+}
+
+// What the file keeps must not be lost unasked, even when it is no step.
+TEST_F(DocumentWindow, AskForEverythingThatTheFileKeeps)
+{
+    const std::function<void()> changes[] = {
+        [&] { main.SetLayerVisible(0, false); },
+        [&] { main.RunItem("N459"); }, // locks the layer
+        [&] { main.RunItem("N414"); }, // hides the guides
+        [&] { main.RunItem("N415"); }, // locks them
+        [&] { main.RunItem("N412"); }, // clears them
+        [&] { main.Tools().SetBackColor(0x123456); },
+    };
+    img->BackType = 1;
+    img->CKLines = {{1, 50}};
+    for (const auto& change : changes) {
+        document->docchanged = false;
+        change();
+        EXPECT_TRUE(document->docchanged) << &change - changes;
+    }
+    document->docchanged = false;
+}
+
+// It is the colour in which a GIF file saves the holes.
+TEST_F(DocumentWindow, ATransparentPictureKeepsItsColour)
+{
+    img->BackType = 0;
+    img->backColor = 0x123456;
+    document->FormKeyDown(Qt::Key_D, {});
+    document->FormKeyDown(Qt::Key_X, {});
+    EXPECT_EQ(main.Tools().BackColor(), clBlack);
+    DialogAnswer = [](QDialog&) { return int(QDialog::Rejected); };
+    QTest::mouseClick(main.Tools().findChild<QWidget*>("BkCor"), Qt::LeftButton, {}, {25, 25});
+    EXPECT_EQ(img->backColor, 0x123456);
 }
 
 TEST_F(DocumentWindow, PicksColoursOnlyOnThePicture)
@@ -323,6 +379,14 @@ TEST_F(DocumentWindow, ZoomsAroundThePointerAndScrollsWithoutAKey)
     for (int i = 0; i < 8; ++i) // a touchpad
         wheel(15, At(10, 10), true, {0, 3});
     EXPECT_DOUBLE_EQ(img->ZoomValue, 1.05);
+    const auto under = std::pair(document, img);
+    Open({10, 10});
+    const TqzImageVcl& active = *img;
+    std::tie(document, img) = under;
+    wheel(120, At(10, 10), true);
+    EXPECT_EQ(active.ZoomValue, 1);
+    EXPECT_DOUBLE_EQ(img->ZoomValue, 1.05);
+    document->setFocus();
     img->ZoomValue = 16;
     document->FormResize();
     document->View().ScrollTo(0, 3);

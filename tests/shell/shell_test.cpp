@@ -423,8 +423,13 @@ TEST(Tips, ShowAsOftenAsTheListSays)
                   0);
         return;
     }
-    ASSERT_TRUE(ReplaceFile(ContentRootPath() + "page.html", QByteArray("text")));
-    ASSERT_TRUE(ReplaceFile(ContentRootPath() + "Help.ini",
+    const QString root = ContentRootPath();
+    ASSERT_TRUE(QDir().mkpath(root + "Help"));
+    ASSERT_TRUE(ReplaceFile(root + "page.html", QByteArray("text")));
+    ASSERT_TRUE(ReplaceFile(root + "Help/page.htm", QByteArray("text")));
+    ASSERT_TRUE(ReplaceFile(root + "page.rtf",
+                            QByteArray("{\\rtf1\\ansi{\\fonttbl{\\f0 Arial;}}\\f0\\fs20 te\\u120?t\\par}")));
+    ASSERT_TRUE(ReplaceFile(root + "Help.ini",
                             QByteArray("[OPTION]\n每个帮助信息最多显示次数=2\n"
                                        "[Menu_层叠(&C)]\nfile=<%AppPath%>page.html\nType=2\n"
                                        "[Tool4]\nfile=mk:@MSITStore:kvimage.chm::/page.htm\nType=2\n"
@@ -438,11 +443,17 @@ TEST(Tips, ShowAsOftenAsTheListSays)
         return int(QDialog::Accepted);
     };
     TForm1 main;
+    QCoreApplication::processEvents();
+    ExpectMessage("软件需要升级", QMessageBox::No);
     main.show();
+    EXPECT_TRUE(QTest::qWaitFor([] { return TAnswers::Expected.empty(); }));
     Open(main, 1);
     for (int i = 0; i < 3; i++)
         main.RunItem("C1");
     EXPECT_EQ(captions, (QStringList{"1 次", "0 次"}));
+    for (const int tool : {tcMove, tcZoom})
+        main.SetToolCode(tool);
+    EXPECT_EQ(captions.size(), 4);
 }
 
 TEST(Tips, AreShippedForToolsAndCommands)
@@ -453,17 +464,12 @@ TEST(Tips, AreShippedForToolsAndCommands)
     int pictures = 0;
     DialogAnswer = [&](QDialog& dialog) {
         pictures += !dialog.findChild<QLabel*>("Image1")->pixmap().isNull();
-    QCoreApplication::processEvents();
-    ExpectMessage("软件需要升级", QMessageBox::No);
         return int(QDialog::Accepted);
     };
     for (const char* tip : {"Tool6", "Menu_变换大小(&S)"})
         IniWriteInt(tip, "已显示次数", 0, UserDataPath() + "Help.ini");
     for (int i = 0; i < 2; i++) {
         main.SetToolCode(tcPolygonLasso);
-    for (const int tool : {tcMove, tcZoom})
-        main.SetToolCode(tool);
-    EXPECT_EQ(captions.size(), 4);
         main.RunItem("ToolButton36"); // finds the tip of its menu item
     }
     EXPECT_EQ(pictures, 2);
@@ -562,6 +568,34 @@ TEST(MainWindow, ForwardsKeysThatNoEntryUses)
     EXPECT_EQ(main.ToolCode(), 8);
     QTest::keyClick(list, Qt::Key_B);
     EXPECT_EQ(main.ToolCode(), 21);
+
+    // Space and a drag move the view, whatever has the focus.
+    QWidget* const view = main.ActiveDocument()->View().viewport();
+    for (QWidget* const focus : std::initializer_list<QWidget*>{entry, list}) {
+        focus->setFocus();
+        QTest::keyPress(focus, Qt::Key_Space);
+        QTest::mousePress(view, Qt::LeftButton);
+        EXPECT_EQ(view->cursor().shape(), Qt::ClosedHandCursor);
+        QTest::mouseRelease(view, Qt::LeftButton);
+        QTest::keyRelease(focus, Qt::Key_Space);
+    }
+
+    QDialog other(&main); // not modal
+    other.show();
+    QApplication::setActiveWindow(&other);
+    QTest::keyClick(&other, Qt::Key_M);
+    EXPECT_EQ(main.ToolCode(), 21);
+}
+
+TEST(Toolbox, CanBeDraggedByAFreeSpot)
+{
+    TForm1 main;
+    main.show();
+    auto* const spot = main.Tools().findChild<QWidget*>("Panel2");
+    QTest::mousePress(spot, Qt::LeftButton);
+    QTest::mouseMove(spot, {200, 200});
+    EXPECT_TRUE(main.Tools().isFloating());
+    QTest::mouseRelease(spot, Qt::LeftButton, {}, {200, 200});
 }
 
 TEST(MainWindow, KeepsTheDocumentWhenTheFocusMovesOn)

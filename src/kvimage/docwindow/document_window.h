@@ -62,7 +62,6 @@ public:
     void FinishTool();          // before another tool or a command
     void FormKeyDown(int key, Qt::KeyboardModifiers shift);
     void FormKeyUp(int key, Qt::KeyboardModifiers shift);
-    void FormMouseWheel(const QWheelEvent& event);
     void qzImgDblClick(); // completes an open outline
 
     // guides.cpp: positions that snap; Ctrl holds the snapping off or on as the guide settings say. A pointer
@@ -114,6 +113,7 @@ public:
 protected:
     void showEvent(QShowEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
     bool eventFilter(QObject* target, QEvent* event) override;
 
 private:

@@ -265,23 +265,24 @@ void TForm2::qzImgDblClick()
 }
 
 // Each notch scrolls by 5 pixels; with a key or button held, or when the settings say so, it zooms around the
-// pointer. A touchpad sends fractions of a notch, and may tell the pixels to scroll by.
-void TForm2::FormMouseWheel(const QWheelEvent& event)
+// pointer. Only the active document zooms. A touchpad sends fractions of a notch, and may tell the pixels to
+// scroll by.
+void TForm2::wheelEvent(QWheelEvent* event)
 {
     constexpr int Notch = 120;
     TPictureView& view = *state->view;
-    const QPoint position = view.PixelAt(view.viewport()->mapFromGlobal(event.globalPosition()));
-    const int turn = event.angleDelta().y() ? event.angleDelta().y() : event.angleDelta().x();
-    const bool modified = event.modifiers() || event.buttons();
+    const QPoint position = view.PixelAt(view.viewport()->mapFromGlobal(event->globalPosition()));
+    const int turn = event->angleDelta().y() ? event->angleDelta().y() : event->angleDelta().x();
+    const bool modified = event->modifiers() || event->buttons();
     const bool zooms = (modified || Setting("Application", "UseMouseWheelZoom", 0)) && !state->Engaged();
     // Some drivers also tell pixels for the whole notches of a wheel.
-    if (!zooms && !event.pixelDelta().isNull() && (turn == 0 || turn % Notch != 0)) {
-        ScrollBy(view, -view.Scaled(event.pixelDelta().x()), -view.Scaled(event.pixelDelta().y()));
+    if (!zooms && !event->pixelDelta().isNull() && (turn == 0 || turn % Notch != 0)) {
+        ScrollBy(view, -view.Scaled(event->pixelDelta().x()), -view.Scaled(event->pixelDelta().y()));
         return;
     }
     const int notches = (state->wheel += turn) / Notch;
     state->wheel %= Notch;
-    if (notches == 0)
+    if (notches == 0 || (zooms && Main.ActiveDocument() != this))
         return;
     if (zooms) {
         const double step = 1 + Setting("Application", "MouseZoomStep", 50) / 1000.0;
@@ -346,7 +347,7 @@ bool TForm2::ViewEvent(QEvent* event)
         return true;
     }
     case QEvent::Wheel:
-        FormMouseWheel(static_cast<QWheelEvent&>(*event));
+        wheelEvent(static_cast<QWheelEvent*>(event));
         return true;
     case QEvent::WindowDeactivate: // its release goes elsewhere
         state->space = false;
@@ -361,8 +362,8 @@ bool TForm2::ViewEvent(QEvent* event)
         auto& drop = static_cast<QDropEvent&>(*event);
         const TPoint point = state->view->ViewPoint(state->view->PixelAt(drop.position()));
         drop.acceptProposedAction();
-        if (QAbstractItemView* list = PictureList(drop)) {
         mdiArea()->setActiveSubWindow(this); // commands work on the active document
+        if (QAbstractItemView* list = PictureList(drop)) {
             DropPicture(*list, point);
             return true;
         }

@@ -1,5 +1,7 @@
 #include "docwindow/document_window.h"
+#include "shell/mask_thumbnail.h"
 #include "shell/option_bar.h"
+#include "shell/palette.h"
 #include "shell/state.h"
 #include "ui/balloon_tip.h"
 #include "ui/picture_view.h"
@@ -39,36 +41,31 @@ static bool UsesKey(const QWidget* widget, int key)
             qobject_cast<const QTabBar*>(widget));
 }
 
-// Wherever the focus is, the document gets the keys that the focused control does not need itself.
+// Wherever the focus is, the document gets the keys that the focused control does not need itself. It always
+// hears of Space, with which a drag moves the view.
 bool TForm1::ForwardKey(QKeyEvent& event)
 {
     TForm2* const document = ActiveDocument();
-    const QWidget* const focus = QApplication::focusWidget();
-    const QWidget* const window = QApplication::activeWindow();
-    if (!document || QApplication::activeModalWidget() || QApplication::activePopupWidget() ||
-        (window && window != this && window->parentWidget() != this))
+    QWidget* const focus = QApplication::focusWidget();
+    QWidget* const window = QApplication::activeWindow();
+    const bool own =
+        !window || window == this || window == state->mask || qobject_cast<TPaletteWindow*>(window);
+    if (!document || !own || QApplication::activeModalWidget() || QApplication::activePopupWidget())
         return false;
     const int key = event.key();
-    if (IsTextEntry(focus)) {
-        if (event.type() == QEvent::KeyPress &&
-            (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape))
-            document->setFocus(); // the entry is done
-        return false;
-    }
-    if (key == Qt::Key_Tab || key == Qt::Key_Backtab || focus == menuBar() || UsesKey(focus, key))
+    const bool entry = IsTextEntry(focus);
+    if (entry && event.type() == QEvent::KeyPress &&
+        (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape))
+        document->setFocus(); // the entry is done
+    const bool used =
+        entry || key == Qt::Key_Tab || key == Qt::Key_Backtab || focus == menuBar() || UsesKey(focus, key);
+    if (used && key != Qt::Key_Space)
         return false;
     if (event.type() == QEvent::KeyPress)
         document->FormKeyDown(key, event.modifiers());
     else if (!event.isAutoRepeat())
         document->FormKeyUp(key, event.modifiers());
-    return true;
-}
-
-// What no control has taken.
-void TForm1::wheelEvent(QWheelEvent* event)
-{
-    if (TForm2* document = ActiveDocument())
-        document->FormMouseWheel(*event);
+    return !used;
 }
 
 // A list that has dropped down closes as a menu does: by Escape and by a click beside it.
