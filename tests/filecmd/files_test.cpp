@@ -236,6 +236,21 @@ TEST_F(Files, AGifKeepsItsColoursAndItsClearPlaces)
     EXPECT_EQ(Image().Layers[0].Data.Color(1, 0), palette[255]);
 }
 
+// The key colour of a transparent picture is white at first.
+TEST_F(Files, AGifKeepsTheWhiteOfATransparentPicture)
+{
+    TBitmap picture(2, 1, 32);
+    picture.Pixels32(0)[0] = {255, 255, 255, 255};
+    picture.Pixels32(0)[1] = {};
+    qzLoadBitmap(main, picture);
+    main.ActiveDocument()->setWindowTitle(Path("white.gif"));
+    EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+    main.OpenFile(Path("white.gif"));
+    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[0], 255);
+    EXPECT_EQ(Image().Layers[0].mark8.Row(0)[1], 0);
+    EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), clWhite);
+}
+
 TEST_F(Files, ExchangeFilesKeepRealTransparency)
 {
     for (const auto& [name, clear, bits] :

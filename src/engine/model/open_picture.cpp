@@ -1,11 +1,9 @@
 #include "codecs/gif.h"
 #include "codecs/pictures.h"
 #include "model/document.h"
+#include "platform/palette.h"
 
 #include <QFileInfo>
-
-#include <ranges>
-#include <set>
 
 namespace
 {
@@ -45,33 +43,18 @@ void WarnOfAnimation(const TqzImageVcl& img)
             WarningBox);
 }
 
-// A GIF is saved with one key colour for its clear pixels. This is the nearest to the wanted one that no
-// visible pixel of the frame has.
-TColor UnusedColor(const TGIFFrame& frame, TColor wanted)
+// Of the colours that no visible pixel of the frame has.
+TColor KeyColorOf(const TGIFFrame& frame, TColor wanted)
 {
     std::array<bool, 256> used{};
     for (int y = 0; y < frame.Image.Height(); ++y)
         for (int x = 0; x < frame.Image.Width(); ++x)
             used[frame.Image.Row(y)[x]] = true;
-    std::set<TColor> visible;
+    std::vector<bool> visible(ColorCount);
     for (int i = 0; i < 256; ++i)
         if (used[i] && i != frame.TransparentIndex)
-            visible.insert(frame.Image.Palette()[i]);
-
-    constexpr int Reach = 8; // more than 256 colours lie this near, even in a corner of the colour cube
-    const auto near = [](int value) {
-        return std::views::iota(std::max(value - Reach, 0), std::min(value + Reach, 255) + 1);
-    };
-    const int red = RedOf(wanted), green = GreenOf(wanted), blue = BlueOf(wanted);
-    std::pair<int, TColor> best{INT_MAX, wanted};
-    for (const int r : near(red))
-        for (const int g : near(green))
-            for (const int b : near(blue))
-                if (!visible.contains(ColorOf(r, g, b)))
-                    best = std::min(
-                        best, {(r - red) * (r - red) + (g - green) * (g - green) + (b - blue) * (b - blue),
-                               ColorOf(r, g, b)});
-    return best.second;
+            visible[frame.Image.Palette()[i] & (ColorCount - 1)] = true;
+    return UnusedColor(visible, wanted);
 }
 
 bool TakeGif(TqzImageVcl& img, TGIFImage picture, const QString& name)
@@ -79,7 +62,7 @@ bool TakeGif(TqzImageVcl& img, TGIFImage picture, const QString& name)
     const auto gif = img.gifPal = std::make_shared<const TGIFImage>(std::move(picture));
     img.gifTM = gif->IsTransparent();
     img.gifbkcor = gif->BackgroundColor;
-    img.backColor = img.gifTM ? UnusedColor(gif->Frames[0], img.gifbkcor) : img.gifbkcor;
+    img.backColor = img.gifTM ? KeyColorOf(gif->Frames[0], img.gifbkcor) : img.gifbkcor;
     img.BackType = img.gifTM ? 0 : 1;
     if (!img.AddLayerFromGIF(*gif) || !Complete(img, name))
         return false;

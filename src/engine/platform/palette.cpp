@@ -2,12 +2,30 @@
 
 #include "platform/threads.h"
 
+#include <ranges>
+
 uint8_t NearestEntry(const TPalette& palette, int count, TColor color)
 {
     const auto nearer = [=](TColor a, TColor b) {
         return TNearestEntries::Distance(a, color) < TNearestEntries::Distance(b, color);
     };
     return std::min_element(palette.begin(), palette.begin() + count, nearer) - palette.begin();
+}
+
+TColor UnusedColor(const std::vector<bool>& visible, TColor wanted)
+{
+    std::pair<int, TColor> best{INT_MAX, wanted};
+    for (int reach = 8; reach <= 256 && best.first == INT_MAX; reach *= 2) {
+        const auto near = [reach](int value) {
+            return std::views::iota(std::max(value - reach, 0), std::min(value + reach, 255) + 1);
+        };
+        for (const int r : near(RedOf(wanted)))
+            for (const int g : near(GreenOf(wanted)))
+                for (const int b : near(BlueOf(wanted)))
+                    if (const TColor color = ColorOf(r, g, b); !visible[color])
+                        best = std::min(best, {TNearestEntries::Distance(color, wanted), color});
+    }
+    return best.second;
 }
 
 // The square of each entry's way to the nearest point of a cube. Returns the least such square for the

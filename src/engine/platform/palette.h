@@ -1,5 +1,4 @@
 #pragma once
-// Returns the nearest of the first `count` palette entries; a tie goes to the lowest index.
 
 #include "platform/bitmap.h"
 
@@ -7,7 +6,13 @@
 #include <climits>
 #include <vector>
 
+// Returns the nearest of the first `count` palette entries; a tie goes to the lowest index.
 uint8_t NearestEntry(const TPalette& palette, int count, TColor color);
+
+// A GIF file has one key colour for its clear pixels. This is the nearest to the wanted one that no visible
+// pixel has: `visible` holds an entry for each colour.
+constexpr int ColorCount = 1 << 24;
+TColor UnusedColor(const std::vector<bool>& visible, TColor wanted);
 
 // The same, faster for many pixels: it keeps the candidate entries for each small cube of colours.
 class TNearestEntries

@@ -13,6 +13,7 @@
 #include "formats/layer_record.h"
 #include "formats/layered_files.h"
 #include "platform/files.h"
+#include "platform/palette.h"
 #include "platform/texts.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
@@ -22,6 +23,7 @@
 
 #include <QFileInfo>
 #include <QMenu>
+#include <QScopedValueRollback>
 #include <QtEndian>
 
 namespace kvimage
@@ -146,11 +148,31 @@ TWrite Jpeg(TSaveJob& job)
     };
 }
 
+// For the clear pixels of a transparent picture.
+TColor KeyColorOf(TqzImageVcl& img)
+{
+    const TBitmap picture = WithAlpha(img);
+    std::vector<bool> visible(ColorCount);
+    for (int y = 0; y < picture.Height(); ++y)
+        for (int x = 0; x < picture.Width(); ++x)
+            if (const TPixel32 pixel = picture.Pixels32(y)[x]; pixel.a)
+                visible[ColorOf(pixel.r, pixel.g, pixel.b)] = true;
+    return UnusedColor(visible, img.backColor);
+}
+
+TBitmap OnColor(TqzImageVcl& img, TColor color)
+{
+    const QScopedValueRollback ground(img.backColor, color);
+    return OnBackground(img);
+}
+
 TWrite Gif(TSaveJob& job)
 {
     TqzImageVcl& img = job.Image();
-    const TBitmap picture = OnBackground(img);
-    TForm12 dialog(&job.Main, picture, FileOf(job.Document), img.backColor, img.BackType == 0);
+    const bool transparent = img.BackType == 0;
+    const TColor key = transparent ? KeyColorOf(img) : img.backColor;
+    const TBitmap picture = OnColor(img, key);
+    TForm12 dialog(&job.Main, picture, FileOf(job.Document), key, transparent);
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
     job.Error = "保存GIF文件出错：\r\n无法写入文件 " + job.Path;
