@@ -86,6 +86,7 @@ TEST(Animation, HugeValuesNeitherFillTheMemoryNorBringAFarFrameBack)
 TEST(Animation, ComposesAfreshWhenAnEarlierFrameHasChanged)
 {
     TAnimation amn = Numbered(1);
+    amn.Frames[0].nDisposal = dmNone;
     for (int i = 0; i < 3; ++i)
         amn.AddBmp(Marked(Filled(4, 4, 9), {1, i}, 20 + i), 1, true).nDisposal = dmNone;
     const std::function<void()> changes[] = {[&] { amn.Frames[1].nLeft = 7; },
@@ -162,20 +163,24 @@ TEST(GifFiles, FrameWithoutControlBlockIsOpaqueAndTakesTheDelayBefore)
     EXPECT_FALSE(amn.Frames[2].nTransparent);
 }
 
-TEST(GifFiles, ClipsOnAllSidesAndSkipsWhatLiesOutside)
+TEST(GifFiles, ClipsOnAllSidesAndKeepsTheTimeOfWhatLiesOutside)
 {
     TAnimation amn{10, 10, 65536 + 3};
     amn.AddBmp(Marked(Marked(Filled(20, 20, 1), {0, 0}, 2), {6, 7}, 2), 70000, true).MoveTo({-4, -4});
     amn.AddBmp(Filled(5, 5, 1), 1).MoveTo({10, 0});
     amn.AddBmp(Marked(Filled(5, 5, 1), {0, 0}, 2), 1, true).MoveTo({-1, 8});
     const TGIFImage gif = Written(amn);
-    ASSERT_EQ(gif.Frames.size(), 2u);
+    ASSERT_EQ(gif.Frames.size(), 3u);
     EXPECT_EQ(gif.LoopCount, 3);
     EXPECT_EQ(gif.Frames[0].Delay, 4464);
     EXPECT_EQ(gif.Frames[0].Image.Box(), TRect(0, 0, 10, 10));
     EXPECT_EQ(gif.Frames[0].TransparentIndex, gif.Frames[0].Image.Row(3)[2]);
-    EXPECT_EQ(gif.Frames[1].Image.Box().Moved(gif.Frames[1].Left, gif.Frames[1].Top), TRect(0, 8, 4, 10));
-    EXPECT_EQ(gif.Frames[1].TransparentIndex, -1);
+    EXPECT_EQ(gif.Frames[1].Image.Box(), TRect(0, 0, 1, 1));
+    EXPECT_EQ(gif.Frames[1].Image.Row(0)[0], gif.Frames[1].TransparentIndex);
+    EXPECT_EQ(gif.Frames[1].Delay, 1);
+    EXPECT_EQ(gif.Frames[1].Disposal, dmNoDisposal);
+    EXPECT_EQ(gif.Frames[2].Image.Box().Moved(gif.Frames[2].Left, gif.Frames[2].Top), TRect(0, 8, 4, 10));
+    EXPECT_EQ(gif.Frames[2].TransparentIndex, -1);
 }
 
 TEST(GifFiles, OnlyTheKeyColorIsTransparentWithEveryPalette)

@@ -78,7 +78,7 @@ TEST_F(EffectDialog, EveryItemPreviewsInsertsAndUndoes)
                       EXPECT_EQ(Control<TAnimationPreview>(dialog, "Image1").Gif().Frames.size(), 2u);
                   })});
             ASSERT_THAT(DelaysOf(Amn()), ElementsAre(10, 12, 12, 20));
-            EXPECT_EQ(Amn().Selected().Box(), (TRect{0, 0, size.width, size.height}));
+            EXPECT_EQ(Amn().Selected().Box(), amn.Selected().Box());
             if (size.height > 1) {
                 EXPECT_NE(Fingerprint(*Amn().Frames[1].nBmp), Fingerprint(*Amn().Frames[2].nBmp));
             }

@@ -1,6 +1,7 @@
 #include "animgen/overlay.h"
 
 #include "../animator/animator_test.h"
+#include "animation/playing.h"
 #include "animgen/generator.h"
 #include "platform/files.h"
 #include "support/golden.h"
@@ -100,36 +101,30 @@ TEST(Overlay, RefusesToSplitAnEndlessDelay)
     EXPECT_THROW(LayOverlay(amn, Dots({1, 1}), {0, 0}), TAnimationError);
 }
 
-TEST(Overlay, FramesThatKeepPileUpFromTheLastThatErases)
+TEST(Overlay, IsLaidOnAsItPlaysAndLeavesNoTrail)
 {
-    TGIFImage gif = Dots({1, 1, 1, 1}, dmNoDisposal);
-    gif.Frames[1].Disposal = dmBackground;
-    EXPECT_THAT(DotsOn({.nBmp = GetGifDHBitmap(gif, 1)}), ElementsAre(1));
-    EXPECT_THAT(DotsOn({.nBmp = GetGifDHBitmap(gif, 3)}), ElementsAre(1, 2, 3));
-}
-
-TEST(Overlay, LeavesNoTrailAndKeepsTheKeyColourOfTheCanvas)
-{
-    TAnimation amn = Numbered(2);
-    amn.Frames[0].nBmp = Filled(10, 10, 1);
-    amn.Frames[1] = {
-        .nStop = 10, .nDisposal = dmNone, .nBackColor = {1, 1}, .nLeft = 20, .nBmp = Filled(4, 4, 2)};
-    amn.Frames[0].nTransparent = amn.Frames[1].nTransparent = true;
-    TAnimation opaquestart = amn;
-    opaquestart.Frames[0].nTransparent = false;
-
-    LayOverlay(amn, Dots({10, 10}), {0, 1});
+    // Black outlines beside a transparent entry that is black too; the second frame adds to the first.
+    TGIFImage sticker = Dots({10, 10}, dmNoDisposal);
+    for (TGIFFrame& frame : sticker.Frames)
+        frame.Image.SetPalette({clBlack, clBlack});
+    TAnimation amn{40, 30};
+    for (int i = 0; i < 2; ++i) {
+        TAmnrcd& frame = amn.AddBmp(Filled(10, 10, 1 + i), 10, i == 0);
+        frame.MoveTo({20 * i, 0});
+    }
+    amn.Frames[0].nDisposal = dmNone;
+    const TAnimation before = amn;
+    LayOverlay(amn, sticker, {0, 1});
+    KeepPlaying(before, amn);
     ASSERT_EQ(amn.FrameCnt(), 2);
-    const TAmnrcd& last = amn.Frames[1];
-    EXPECT_THAT(DotsOn(last), ElementsAre(1));
-    EXPECT_EQ(last.Box(), (TRect{0, 0, 40, 30}));
-    EXPECT_TRUE(last.nTransparent);
-    EXPECT_EQ(last.KeyColor(), 1);
-    EXPECT_EQ(last.nDisposal, dmBackground);
-
-    LayOverlay(opaquestart, Dots({10, 10}), {0, 1});
-    EXPECT_FALSE(opaquestart.Frames[1].nTransparent);
-    EXPECT_EQ(opaquestart.Frames[1].nDisposal, dmNone);
+    for (int i = 0; i < 2; ++i) {
+        const TShown shown = TPlayer().Play(amn, i);
+        for (int x = 0; x < 40; ++x) {
+            const bool black = x <= i, patch = i == 1 && x >= 20 && x < 30;
+            EXPECT_EQ(shown.Clear.Row(0)[x], !black && !patch) << i << ' ' << x;
+            EXPECT_TRUE(!black || shown.Colors.Color(x, 0) == clBlack);
+        }
+    }
 }
 
 TEST_F(OverlayDialog, SnowKeepsTheTimeOfBothFramesAndUndoes)

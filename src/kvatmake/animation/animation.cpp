@@ -1,10 +1,12 @@
 #include "animation/animation.h"
 
 #include "animation/pictures.h"
+#include "animation/playing.h"
 #include "platform/canvas.h"
 #include "platform/memory.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
+#include "raster/resample.h"
 
 #include <atomic>
 #include <thread>
@@ -79,28 +81,69 @@ static TBitmap Stretched(const TBitmap& src, TSize size)
     return dst;
 }
 
+// A pixel is clear when more than half of it is. The key colour mixes into no other.
+static TShown Smoothed(const TShown& picture, TSize size, int threads)
+{
+    if (picture.Clear.Empty())
+        return {Resampled(picture.Colors, size, threads)};
+    TBitmap colors = picture.Colors, mixed;
+    colors.SetBits(32);
+    for (int y = 0; y < colors.Height(); ++y)
+        for (int x = 0; x < colors.Width(); ++x)
+            if (TPixel32& p = colors.Pixels32(y)[x]; picture.Clear.Row(y)[x])
+                p = {};
+            else
+                p.a = 255;
+    RequireMemory(ReduceBmpBest32Bit(colors, mixed, size.width, size.height, {threads, {}, {}}));
+    TShown smooth{TBitmap::Raw(size.width, size.height), TBitmap::Raw(size.width, size.height, 8),
+                  picture.Key};
+    for (int y = 0; y < size.height; ++y)
+        for (int x = 0; x < size.width; ++x) {
+            const TPixel32 p = mixed.Pixels32(y)[x];
+            const auto full = [&](int part) { return Clamp255((part * 255 + p.a / 2) / p.a); };
+            const bool clear = p.a < 128;
+            smooth.Clear.Row(y)[x] = clear;
+            smooth.Colors.Pixels(y)[x] =
+                clear ? PixelOf(picture.Key) : TPixel{full(p.b), full(p.g), full(p.r)};
+        }
+    return smooth;
+}
+
 void TAnimation::ReSetAmnSize(int NewWidth, int NewHeight, bool useHighZoom, const TWork& work)
 {
     if (Size() == TSize{NewWidth, NewHeight})
         return;
     const double sx = double(NewWidth) / AWidth, sy = double(NewHeight) / AHeight;
+    const auto scaled = [&](const TBitmap& bmp) { return bmp.Width() * sx * bmp.Height() * sy; };
     double pixels = 0;
     for (const TAmnrcd& frame : Frames)
-        pixels += sx * frame.nBmp->Width() * sy * frame.nBmp->Height();
+        pixels += scaled(*frame.nBmp);
     RequirePixels(pixels);
-    std::vector<TAmnrcd> resized = Frames;
-    ForEachFrame(FrameCnt(), work, [&](int i) {
-        TAmnrcd& frame = resized[i];
-        const TColor key = frame.KeyColor();
+    TAnimation resized{NewWidth, NewHeight, FrameLoopCnt, Selid};
+    TPlayer player;
+    for (int i = 0; i < FrameCnt(); ++i) {
+        TAmnrcd frame = Frames[i];
+        if (player.BuildsOnOthers(*this, i)) {
+            frame = Whole(frame, player.Play(*this, i));
+            RequirePixels(pixels += scaled(*frame.nBmp) - scaled(*Frames[i].nBmp));
+        }
         const TSize size{std::max(1, Round(frame.nBmp->Width() * sx)),
                          std::max(1, Round(frame.nBmp->Height() * sy))};
-        frame.nBmp = useHighZoom ? Resampled(*frame.nBmp, size) : Stretched(*frame.nBmp, size);
+        const TColor key = frame.KeyColor();
+        if (useHighZoom) {
+            StorePicture(frame, Smoothed(OwnPicture(frame), size, work.Threads));
+        } else {
+            frame.nBmp = Stretched(*frame.nBmp, size);
+            frame.KeepKey(key);
+        }
         frame.MoveTo({RoundPlace(frame.nLeft * sx), RoundPlace(frame.nTop * sy)});
-        frame.KeepKey(key);
-    });
-    Frames = std::move(resized);
-    AWidth = NewWidth;
-    AHeight = NewHeight;
+        frame.Alone = true;
+        resized.Frames.push_back(std::move(frame));
+        if (work.OnProgress)
+            work.OnProgress(FrameCnt(), i + 1);
+    }
+    KeepPlaying({}, resized);
+    *this = std::move(resized);
 }
 
 int RoundPlace(double place)

@@ -59,6 +59,8 @@ struct TAmnrcd
     int nLeft = 0, nTop = 0;
     bool nKSFS = false; // dithered when it is saved
     TFramePicture nBmp = {};
+    // Only while a command works: no earlier frame may show in this one. See KeepPlaying.
+    bool Alone = false;
 
     TColor KeyColor() const;                                     // black for a point outside the picture
     TRect Box() const { return nBmp->Box().Moved(nLeft, nTop); } // on the canvas
@@ -100,11 +102,9 @@ int RoundPlace(double place);
 // One frame with the delay 50 on a canvas of its size.
 TAnimation AnimationOf(TBitmap bmp);
 
-// The frame as it shows, in 24 bits and the size of the canvas. Going through the frames in order costs each
-// only once, also when each is replaced on the way.
+// The frame as it plays, in 24 bits and the size of the canvas. Clear pixels have the key colour of the
+// earliest frame that still shows; TPlayer (playing.h) tells which they are.
 TBitmap GetDHBitmap(const TAnimation& amn, int index);
-// The frame that GetDHBitmap begins with. It is drawn opaque, on a canvas filled with its key colour.
-int StartFrameOf(const TAnimation& amn, int index);
 
 // Calls each(0) to each(count - 1) on the threads of `work`, and its OnProgress on this one.
 void ForEachFrame(int count, const TWork& work, const std::function<void(int index)>& each);

@@ -117,9 +117,15 @@ static TBitmap In8Bits(const TBitmap& picture, TPaletteKind kind, bool dither, s
     return ReduceColors(picture, palette, dither, count, key);
 }
 
-// The part of the frame that lies on the canvas, in 8 bits.
+// The part of the frame that lies on the canvas, in 8 bits. One that lies outside keeps its time with a clear
+// pixel.
 static TAmnrcd AsWritten(TAmnrcd frame, const TRect& visible)
 {
+    if (visible.Empty()) {
+        TBitmap pixel(1, 1, 8);
+        pixel.Fill(0);
+        return {.nStop = frame.nStop, .nDisposal = dmNoDisposal, .nTransparent = true, .nBmp = pixel};
+    }
     const TColor key = frame.KeyColor();
     frame.nBmp = Cropped(*frame.nBmp, visible.Moved(-frame.nLeft, -frame.nTop));
     frame.MoveTo({visible.left, visible.top});
@@ -137,8 +143,7 @@ void WriteAnimation(const TAnimation& amn, const QString& filename, const TWork&
         return Intersection(frame.Box(), {0, 0, amn.AWidth, amn.AHeight});
     };
     std::vector<TAmnrcd> frames = amn.Frames;
-    std::erase_if(frames, [&](const TAmnrcd& frame) { return visible(frame).Empty(); });
-    if (frames.empty())
+    if (std::ranges::all_of(frames, [&](const TAmnrcd& frame) { return visible(frame).Empty(); }))
         throw TAnimationError("所有的帧都在画布之外，无法保存动画。");
     ForEachFrame(int(frames.size()), work,
                  [&](int i) { frames[i] = AsWritten(frames[i], visible(frames[i])); });

@@ -65,6 +65,32 @@ TPoint FindCor(const TBitmap& bmp, TColor color)
     return {-1, -1};
 }
 
+// In the order in which they are tried.
+constexpr TColor KeyColors[] = {ColorOf(0, 0, 0),       ColorOf(255, 255, 255), ColorOf(255, 0, 0),
+                                ColorOf(0, 255, 0),     ColorOf(0, 0, 255),     ColorOf(255, 255, 0),
+                                ColorOf(255, 0, 255),   ColorOf(0, 255, 255),   ColorOf(128, 128, 128),
+                                ColorOf(128, 128, 0),   ColorOf(128, 0, 128),   ColorOf(0, 128, 128),
+                                ColorOf(192, 0, 0),     ColorOf(0, 192, 0),     ColorOf(0, 0, 192),
+                                ColorOf(192, 192, 0),   ColorOf(192, 0, 192),   ColorOf(0, 192, 192),
+                                ColorOf(192, 192, 192), ColorOf(192, 128, 128), ColorOf(128, 0, 192)};
+
+std::optional<TColor> UnusedKeyColor(const TBitmap& bmp)
+{
+    const auto key = std::ranges::find_if(KeyColors, [&](TColor color) { return FindCor(bmp, color).x < 0; });
+    return key == std::end(KeyColors) ? std::nullopt : std::optional(*key);
+}
+
+TColor UnusedColor(const TBitmap& bmp)
+{
+    if (const auto key = UnusedKeyColor(bmp))
+        return *key;
+    std::vector<bool> used(1 << 24);
+    for (int y = 0; y < bmp.Height(); ++y)
+        for (int x = 0; x < bmp.Width(); ++x)
+            used[bmp.Color(x, y)] = true;
+    return TColor(std::ranges::find(used, false) - used.begin()) & 0xFFFFFF;
+}
+
 std::array<bool, 256> UsedEntries(const TBitmap& bmp)
 {
     std::array<bool, 256> used{};

@@ -26,6 +26,10 @@ std::optional<TBitmap> LoadPictureFile(const QString& path);
 bool GetKSFS(const TBitmap& src);
 // The first pixel of the colour, row by row; (-1, -1) for none.
 TPoint FindCor(const TBitmap& bmp, TColor color);
+// The first of some plain key colours that no pixel has.
+std::optional<TColor> UnusedKeyColor(const TBitmap& bmp);
+// The same, or any other colour.
+TColor UnusedColor(const TBitmap& bmp);
 // Which palette entries the pixels of an 8-bit picture have.
 std::array<bool, 256> UsedEntries(const TBitmap& bmp);
 // The target has 24 bits.

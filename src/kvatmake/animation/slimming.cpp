@@ -1,6 +1,7 @@
 #include "animation/slimming.h"
 
 #include "animation/pictures.h"
+#include "animation/playing.h"
 
 #include <algorithm>
 #include <climits>
@@ -8,89 +9,131 @@
 
 namespace kvatmake
 {
-// In the order in which they are tried.
-constexpr TColor KeyColors[] = {ColorOf(0, 0, 0),       ColorOf(255, 255, 255), ColorOf(255, 0, 0),
-                                ColorOf(0, 255, 0),     ColorOf(0, 0, 255),     ColorOf(255, 255, 0),
-                                ColorOf(255, 0, 255),   ColorOf(0, 255, 255),   ColorOf(128, 128, 128),
-                                ColorOf(128, 128, 0),   ColorOf(128, 0, 128),   ColorOf(0, 128, 128),
-                                ColorOf(192, 0, 0),     ColorOf(0, 192, 0),     ColorOf(0, 0, 192),
-                                ColorOf(192, 192, 0),   ColorOf(192, 0, 192),   ColorOf(0, 192, 192),
-                                ColorOf(192, 192, 192), ColorOf(192, 128, 128), ColorOf(128, 0, 192)};
+namespace
+{
+bool IsClear(const TShown& shown, int x, int y)
+{
+    return !shown.Clear.Empty() && shown.Clear.Row(y)[x];
+}
 
-// The bounds of the pixels in which two 24-bit pictures of one size differ.
-static TRect GetDiffRect(const TBitmap& A, const TBitmap& B)
+bool Unchanged(const TShown& before, const TShown& now, int x, int y)
+{
+    const bool clear = IsClear(now, x, y);
+    return IsClear(before, x, y) == clear && (clear || before.Colors.Pixel(x, y) == now.Colors.Pixel(x, y));
+}
+
+// The bounds of the pixels that have changed.
+TRect GetDiffRect(const TShown& before, const TShown& now)
 {
     TRect bounds;
-    for (int y = 0; y < A.Height(); ++y) {
-        const TPixel *a = A.Pixels(y), *b = B.Pixels(y);
-        if (std::memcmp(a, b, A.RowBytes()) == 0)
+    const bool opaque = before.Clear.Empty() && now.Clear.Empty();
+    for (int y = 0; y < now.Colors.Height(); ++y) {
+        if (opaque && !std::memcmp(before.Colors.Row(y), now.Colors.Row(y), now.Colors.RowBytes()))
             continue;
-        int left = 0, right = A.Width();
-        while (a[left] == b[left])
+        int left = 0, right = now.Colors.Width();
+        while (left < right && Unchanged(before, now, left, y))
             ++left;
-        while (a[right - 1] == b[right - 1])
+        while (left < right && Unchanged(before, now, right - 1, y))
             --right;
         bounds = United(bounds, {left, y, right, y + 1});
     }
     return bounds;
 }
 
-// Paints the pixels of C that equal those of P with a key colour that C lacks. Returns the first of them.
-static std::optional<TPoint> FillUnchangedWithKeyColor(const TBitmap& P, TBitmap& C)
+// No picture drawn over a visible pixel makes it clear.
+bool Clears(const TShown& before, const TShown& now)
 {
-    const auto key = std::ranges::find_if(KeyColors, [&](TColor color) { return FindCor(C, color).x < 0; });
-    if (key == std::end(KeyColors))
-        return {};
-    std::optional<TPoint> first;
-    for (int y = 0; y < C.Height(); ++y) {
-        const TPixel* const before = P.Pixels(y);
-        TPixel* const now = C.Pixels(y);
-        for (int x = 0; x < C.Width(); ++x) {
-            if (now[x] != before[x])
-                continue;
-            now[x] = PixelOf(*key);
-            if (!first)
-                first = TPoint{x, y};
-        }
+    for (int y = 0; y < now.Clear.Height(); ++y)
+        for (int x = 0; x < now.Clear.Width(); ++x)
+            if (now.Clear.Row(y)[x] && !IsClear(before, x, y))
+                return true;
+    return false;
+}
+
+// The box of `now`, with its unchanged pixels in a key colour.
+void StoreChanges(TAmnrcd& frame, const TShown& before, const TShown& now, const TRect& box)
+{
+    TBitmap changes = Cropped(now.Colors, box);
+    auto key = UnusedKeyColor(changes);
+    if (!key && !now.Clear.Empty())
+        key = UnusedColor(changes);
+    for (int y = box.bottom - 1; key && y >= box.top; --y)
+        for (int x = box.right - 1; x >= box.left; --x)
+            if (Unchanged(before, now, x, y)) {
+                frame.nTransparent = true;
+                frame.nBackColor = {x - box.left, y - box.top};
+                changes.Pixels(frame.nBackColor.y)[frame.nBackColor.x] = PixelOf(*key);
+            }
+    frame.nBmp = std::move(changes);
+    frame.MoveTo({box.left, box.top});
+}
+
+bool Keeps(const TAmnrcd& frame)
+{
+    return frame.nDisposal <= dmNoDisposal;
+}
+
+// Which frames can be drawn over the one before them, while all others play as before.
+std::vector<bool> SlimmableFrames(const TAnimation& amn, std::vector<TRect>& changed)
+{
+    const int count = amn.FrameCnt();
+    std::vector<bool> slimmable(count);
+    changed.resize(count);
+    TPlayer player;
+    TShown before = player.Play(amn, 0);
+    for (int i = 1; i < count; ++i) {
+        TShown now = player.Play(amn, i);
+        const TAmnrcd &frame = amn.Frames[i], &previous = amn.Frames[i - 1];
+        changed[i] = GetDiffRect(before, now);
+        // Transparent frames stay as they are, only the first one may keep what it shows.
+        slimmable[i] = !frame.nTransparent && (Keeps(previous) || !previous.nTransparent || i == 1) &&
+                       !Clears(before, now);
+        before = std::move(now);
     }
-    return first;
+    // One that is left alone needs the canvas as the frame before it leaves it now.
+    for (int i = count - 2; i > 0; --i) {
+        const TAmnrcd& frame = amn.Frames[i];
+        if (!slimmable[i + 1] && !Keeps(frame))
+            slimmable[i] = slimmable[i] &&
+                           (frame.nDisposal == dmPrevious ? Keeps(amn.Frames[i - 1])
+                                                          : United(frame.Box(), changed[i]) == frame.Box());
+    }
+    return slimmable;
+}
 }
 
 bool SlimFrames(TAnimation& amn, const TWork& work)
 {
+    const TAnimation old = amn;
+    const int count = old.FrameCnt();
+    std::vector<TRect> changed;
+    const std::vector<bool> slimmable = SlimmableFrames(old, changed);
     bool cropped = false;
-    const int rounds = amn.FrameCnt() - 1;
-    for (int i = 1, round = 1; round <= rounds; ++round) {
+    TPlayer player;
+    for (int i = 1, place = 1; i < count; ++i) {
         if (work.OnProgress)
-            work.OnProgress(rounds, round);
-        TAmnrcd &before = amn.Frames[i - 1], &frame = amn.Frames[i];
-        if (frame.nTransparent) {
-            ++i;
+            work.OnProgress(count - 1, i);
+        if (!slimmable[i]) {
+            ++place;
             continue;
         }
-        const TBitmap P = GetDHBitmap(amn, i - 1);
-        TBitmap C = GetDHBitmap(amn, i);
-        TRect box = GetDiffRect(C, P);
-        if (box.Empty()) {
-            before.nStop = int(std::min<int64_t>(int64_t(before.nStop) + frame.nStop, INT_MAX));
-            amn.DelBmp(i);
+        TAmnrcd &previous = amn.Frames[place - 1], &frame = amn.Frames[place];
+        const bool last = i + 1 == count || slimmable[i + 1]; // nobody needs what it leaves
+        const bool erases = !last && frame.nDisposal == dmBackground;
+        const bool same = changed[i].Empty() && !erases;
+        if ((!same || !last) && (place == 1 || !Keeps(previous)))
+            previous.nDisposal = dmNone;
+        if (same) {
+            previous.nStop = int(std::min<int64_t>(int64_t(previous.nStop) + frame.nStop, INT_MAX));
+            amn.DelBmp(place);
             continue;
         }
-        amn.Frames[0].nDisposal = dmNone;
-        if (before.nDisposal >= dmBackground) {
-            box = C.Box(); // a player erases the frame before, so nothing can show through
-        } else {
-            C = Cropped(C, box);
-            if (const auto clear = FillUnchangedWithKeyColor(Cropped(P, box), C)) {
-                frame.nBackColor = *clear;
-                frame.nTransparent = true;
-            }
+        if (!erases) {
+            StoreChanges(frame, player.Play(old, i - 1), player.Play(old, i), changed[i]);
+            frame.nDisposal = last || frame.nDisposal != dmPrevious ? dmNone : dmPrevious;
+            cropped = true;
         }
-        frame.nDisposal = before.nDisposal == dmNoDisposal ? dmNoDisposal : dmNone;
-        frame.MoveTo({box.left, box.top});
-        frame.nBmp = std::move(C);
-        cropped = true;
-        ++i;
+        ++place;
     }
     return cropped;
 }
@@ -98,9 +141,11 @@ bool SlimFrames(TAnimation& amn, const TWork& work)
 void RedrawFrames(TAnimation& amn, const TWork& work)
 {
     RequireRoom(amn.FrameCnt(), amn.Size());
+    const TAnimation old = amn;
+    TPlayer player;
     for (int i = 0; i < amn.FrameCnt(); ++i) {
         TAmnrcd& frame = amn.Frames[i];
-        frame.nBmp = GetDHBitmap(amn, i);
+        frame.nBmp = player.Play(old, i).Colors;
         frame.MoveTo({0, 0});
         frame.nTransparent = false;
         if (work.OnProgress)

@@ -1,5 +1,6 @@
 #include "animator/commands.h"
 
+#include "animation/playing.h"
 #include "platform/numbers.h"
 #include "platform/texts.h"
 #include "ui/message.h"
@@ -37,6 +38,7 @@ bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation&)>& w
     return Attempt(document.Main, how.Status, [&] {
         TAnimation changed = document.Amn;
         work(changed);
+        KeepPlaying(document.Amn, changed);
         if (how.Snapshot)
             document.AddHistory();
         document.Amn = std::move(changed);

@@ -29,9 +29,9 @@ struct TChange
     QString Status = "正在处理...";
     bool Snapshot = true; // Undo takes it back
 };
-// Attempts the work on a copy; meanwhile document.Amn still holds the frames as they were. On success it
-// records the snapshot, takes the copy, marks the document changed and refreshes all. On failure nothing has
-// changed.
+// Attempts the work on a copy; meanwhile document.Amn still holds the frames as they were. On success all
+// frames that the work did not change play as before (KeepPlaying); it records the snapshot, takes the copy,
+// marks the document changed and refreshes all. On failure nothing has changed.
 bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation& amn)>& work,
                      const TChange& how = {});
 

@@ -1,5 +1,5 @@
 #include "animation/gif_files.h"
-#include "animation/pictures.h"
+#include "animation/playing.h"
 #include "animgen/effect_frames.h"
 #include "animgen/generator.h"
 #include "platform/numbers.h"
@@ -38,7 +38,8 @@ protected:
 
     TForm2& document;
     const TEffectItem& item;
-    const TBitmap tmpbmp;
+    const TAmnrcd source;
+    const TBitmap& tmpbmp = *source.nBmp;
     QStackedWidget* const views = new QStackedWidget(this);
     TAnimationPreview* const Image1;
     QVBoxLayout* const settings = new QVBoxLayout;
@@ -57,7 +58,7 @@ private:
 
 TEffectDialog::TEffectDialog(TForm2& document, const TEffectItem& item, const QString& tip, TSize room)
     : TDialog(&document.Main, item.Caption + tip), document(document), item(item),
-      tmpbmp(In24Bits(*document.Amn.Selected().nBmp)), Image1(new TAnimationPreview(this, "Image1", room))
+      source(AsSeen(document.Amn, document.Amn.Selid)), Image1(new TAnimationPreview(this, "Image1", room))
 {
     auto* sides = new QHBoxLayout;
     Body->addLayout(sides);
@@ -130,7 +131,9 @@ void TEffectDialog::accept()
     const bool done = ChangeAnimation(document, [&](TAnimation& amn) {
         MakeEffectFrames(tmpbmp, run, [&](TBitmap frame) {
             // A blur leaves soft gradients, however few colours it has.
-            amn.AddBehindSelected(std::move(frame), Delay()).nKSFS |= run.Effect >= TEffect::MotionBlur;
+            TAmnrcd& added = amn.AddBehindSelected(std::move(frame), Delay());
+            added.MoveTo({source.nLeft, source.nTop});
+            added.nKSFS |= run.Effect >= TEffect::MotionBlur;
             ShowStep(run.Frames);
         });
     });

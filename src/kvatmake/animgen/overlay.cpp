@@ -1,7 +1,9 @@
 #include "animgen/overlay.h"
 
+#include "animation/gif_files.h"
 #include "animation/pictures.h"
-#include "animgen/composed.h"
+#include "animation/playing.h"
+#include "platform/canvas.h"
 #include "platform/canvas_region.h"
 #include "raster/fitted.h"
 
@@ -12,13 +14,6 @@ namespace kvatmake
 {
 namespace
 {
-std::optional<TColor> TransparentColor(const TGIFFrame& frame)
-{
-    if (frame.TransparentIndex < 0)
-        return {};
-    return frame.Image.Palette()[frame.TransparentIndex];
-}
-
 // A stretch of time in which one frame of the animation shows with one frame of the overlay.
 struct TPiece
 {
@@ -58,20 +53,28 @@ std::vector<TPiece> OverlayTimeLine(const TAnimation& amn, const TGIFImage& over
     return pieces;
 }
 
-// `smooth` is for opaque frames: smoothing would blur the edges of a key colour.
-void DrawOverlay(TBitmap& picture, const TGIFImage& overlay, int index, const TRect& box, bool smooth)
+// Leaves out the overlay's clear pixels. `smooth` acts on an overlay without any.
+void DrawOverlay(TShown& picture, const TShown& overlay, const TRect& box, bool smooth)
 {
-    const TBitmap shown = GetGifDHBitmap(overlay, index);
-    if (const std::optional<TColor> key = TransparentColor(overlay.Frames[index])) {
-        TBitmap stretched = TBitmap::Raw(box.Width(), box.Height());
-        StretchPlain(stretched, stretched.Box(), shown, shown.Box());
-        CopyBmpExceptColor(stretched, picture, *key, box.left, box.top);
-    } else {
-        (smooth ? StretchHalfTone : StretchPlain)(picture, box, shown, shown.Box());
-    }
+    TBitmap colors = TBitmap::Raw(box.Width(), box.Height()),
+            clear = TBitmap::Raw(box.Width(), box.Height(), 8);
+    clear.Fill(0);
+    if (!overlay.Clear.Empty())
+        StretchPlain(clear, clear.Box(), overlay.Clear, overlay.Clear.Box());
+    (smooth && overlay.Clear.Empty() ? StretchHalfTone : StretchPlain)(colors, colors.Box(), overlay.Colors,
+                                                                       overlay.Colors.Box());
+    const TRect visible = Intersection(box, picture.Colors.Box());
+    for (int y = visible.top; y < visible.bottom; ++y)
+        for (int x = visible.left; x < visible.right; ++x) {
+            if (clear.Row(y - box.top)[x - box.left])
+                continue;
+            picture.Colors.Pixels(y)[x] = colors.Pixels(y - box.top)[x - box.left];
+            if (!picture.Clear.Empty())
+                picture.Clear.Row(y)[x] = 0;
+        }
 }
 
-// Both are repainted frames: 24 bits in the size of the canvas, at (0, 0).
+// Both are whole frames.
 bool CheckSame(const TAmnrcd& a, const TAmnrcd& b)
 {
     if (a.nDisposal != b.nDisposal || a.nPal != b.nPal || a.nTransparent != b.nTransparent ||
@@ -96,46 +99,26 @@ void AlignTimes(TAnimation& amn, const TGIFImage& overlay, bool extend)
 std::vector<TAmnrcd> Painted(const TAnimation& amn, const std::vector<TPiece>& pieces,
                              const TGIFImage& overlay, const TRect& box, const TWork& work)
 {
+    const TAnimation over = AnimationOf(overlay);
+    TPlayer player, overplayer;
     std::map<std::pair<int, int>, int> numbers;
-    std::vector<TPiece> looks;
-    std::vector<TBitmap> grounds;
+    std::vector<TShown> pictures;
+    std::vector<TAmnrcd> looks;
     for (const TPiece& piece : pieces) {
         if (!numbers.try_emplace({piece.Frame, piece.Overlay}, int(looks.size())).second)
             continue;
-        looks.push_back(piece);
-        grounds.push_back(GetDHBitmap(amn, piece.Frame)); // in order, which is the fast way
+        const TAmnrcd& frame = looks.emplace_back(amn.Frames[piece.Frame]);
+        pictures.push_back(player.Play(amn, piece.Frame));
+        DrawOverlay(pictures.back(), overplayer.Play(over, piece.Overlay), box, !frame.nTransparent);
     }
-    std::vector<TAmnrcd> painted(looks.size());
-    ForEachFrame(int(looks.size()), work, [&](int i) {
-        DrawOverlay(grounds[i], overlay, looks[i].Overlay, box, !amn.Frames[looks[i].Frame].nTransparent);
-        painted[i] = Repainted(amn, looks[i].Frame, std::move(grounds[i]));
-    });
+    ForEachFrame(int(looks.size()), work, [&](int i) { looks[i] = Whole(looks[i], std::move(pictures[i])); });
     std::vector<TAmnrcd> frames;
     for (const TPiece& piece : pieces) {
-        frames.push_back(painted[numbers[{piece.Frame, piece.Overlay}]]);
+        frames.push_back(looks[numbers[{piece.Frame, piece.Overlay}]]);
         frames.back().nStop = piece.Delay;
     }
     return frames;
 }
-}
-
-TBitmap GetGifDHBitmap(const TGIFImage& Gif, int index)
-{
-    const auto keeps = [&](int i) { return Gif.Frames[i].Disposal <= dmNoDisposal; };
-    int start = index;
-    while (start > 0 && keeps(start))
-        --start;
-    const TGIFFrame& first = Gif.Frames[start];
-    TBitmap bmp = TBitmap::Raw(Gif.Width, Gif.Height);
-    bmp.FillColor(TransparentColor(first).value_or(start < index ? first.Image.Color(0, 0) : clWhite));
-    for (int i = start; i <= index; ++i) {
-        const TGIFFrame& frame = Gif.Frames[i];
-        if (const std::optional<TColor> key = TransparentColor(frame))
-            CopyBmpExceptColor(frame.Image, bmp, *key, frame.Left, frame.Top);
-        else
-            TCanvas(bmp).Draw(frame.Left, frame.Top, frame.Image);
-    }
-    return bmp;
 }
 
 int64_t GetGifTimeCount(const TGIFImage& gif)

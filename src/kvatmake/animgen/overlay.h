@@ -7,9 +7,6 @@
 
 namespace kvatmake
 {
-// The overlay's frame as it shows, in 24 bits, on a ground of its transparent colour.
-TBitmap GetGifDHBitmap(const TGIFImage& Gif, int index);
-
 // How long each plays; a delay of 0 counts as 1.
 int64_t GetGifTimeCount(const TGIFImage& gif);
 int64_t GetOldGifTime(const TAnimation& amn);

@@ -1,4 +1,4 @@
-#include "animgen/composed.h"
+#include "animation/playing.h"
 #include "animgen/generator.h"
 #include "animgen/text_controls.h"
 
@@ -116,6 +116,16 @@ private:
         return TDialog::eventFilter(watched, event);
     }
 
+    // Painted pixels are visible, also those that by chance have the colour of the clear ones.
+    static void Paint(TShown& picture, TBitmap painted, const TBitmap& ink)
+    {
+        for (int y = 0; y < picture.Clear.Height(); ++y)
+            for (int x = 0; x < picture.Clear.Width(); ++x)
+                if (painted.Pixel(x, y) != picture.Colors.Pixel(x, y) || ink.Pixels32(y)[x].a >= 128)
+                    picture.Clear.Row(y)[x] = 0;
+        picture.Colors = std::move(painted);
+    }
+
     // Each frame is composed from the frames as they were, so the text is blended only once.
     void Burn(TAnimation& amn, const TTextLook& look) const
     {
@@ -123,9 +133,13 @@ private:
         TStyledText text(GetDHBitmap(old, old.Selid));
         text.SetText(shownText, look);
         text.MoveTo(view->Text.Position());
+        const TBitmap ink = text.Alone();
         const int first = range->First(), last = range->Last();
+        TPlayer player;
         for (int i = first; i <= last; i += CheckBox1->isChecked() ? SpinEdit5->Value() + 1 : 1) {
-            amn.Frames[i] = Repainted(old, i, text.Over(GetDHBitmap(old, i)));
+            TShown picture = player.Play(old, i);
+            Paint(picture, text.Over(picture.Colors), ink);
+            amn.Frames[i] = Whole(old.Frames[i], std::move(picture));
             document.Main.ShowProgress(last + 1 - first, i + 1 - first);
         }
     }

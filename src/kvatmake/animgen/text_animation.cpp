@@ -1,5 +1,5 @@
 #include "animation/gif_files.h"
-#include "animation/pictures.h"
+#include "animation/playing.h"
 #include "animgen/generator.h"
 #include "animgen/text_controls.h"
 #include "animgen/text_motion.h"
@@ -157,7 +157,7 @@ class TForm9 : public TDialog
 public:
     explicit TForm9(TForm2& document)
         : TDialog(&document.Main, "插入文字动画"), document(document),
-          tmpbmp(In24Bits(*document.Amn.Selected().nBmp))
+          source(AsSeen(document.Amn, document.Amn.Selid))
     {
         setObjectName("TForm9");
         font->AddSmoothing("CheckBox2", "边缘平滑");
@@ -180,7 +180,8 @@ public:
         const auto run = Checked();
         const auto insert = [&](TAnimation& amn) {
             Draw(*run, [&](TBitmap frame, const TTextScene& scene, int k) {
-                amn.AddBehindSelected(std::move(frame), k == scene.N ? run->hold : run->delay);
+                amn.AddBehindSelected(std::move(frame), k == scene.N ? run->hold : run->delay)
+                    .MoveTo({source.nLeft, source.nTop});
             });
         };
         if (run && ChangeAnimation(document, insert))
@@ -195,7 +196,8 @@ private:
     };
 
     TForm2& document;
-    const TBitmap tmpbmp;
+    const TAmnrcd source;
+    const TBitmap& tmpbmp = *source.nBmp;
     QString styleFile;
     TFontGroup* const font = new TFontGroup(this, "文字内容", 28);
     QPushButton* const Button1 = Button(font, "Button1", "设置文字样式");

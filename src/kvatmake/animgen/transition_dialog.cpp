@@ -1,4 +1,5 @@
 #include "animation/pictures.h"
+#include "animation/playing.h"
 #include "animator/file_commands.h"
 #include "animgen/generator.h"
 #include "animgen/transition.h"
@@ -32,7 +33,8 @@ private:
     int Number() const { return TransitionOf(std::max(ListBox1->currentRow(), 0) + 1); }
 
     TForm2& document;
-    const TBitmap tmpbmp;
+    const TAmnrcd source;
+    const TBitmap& tmpbmp = *source.nBmp;
     TBitmap target;        // as large as tmpbmp; empty until there is one
     TqzPicMovieunit qzpic; // holds the small pictures of the preview
     int fPos = 0;
@@ -48,7 +50,7 @@ private:
 
 TForm7::TForm7(TForm2& document)
     : TDialog(&document.Main, "插入转场动画"), document(document),
-      tmpbmp(In24Bits(*document.Amn.Selected().nBmp))
+      source(AsSeen(document.Amn, document.Amn.Selid))
 {
     setObjectName("TForm7");
     for (int entry = 1; entry <= TransitionEntries; ++entry)
@@ -79,7 +81,9 @@ TForm7::TForm7(TForm2& document)
 
     const TAnimation& amn = document.Amn;
     if (amn.Selid + 1 < amn.FrameCnt()) {
-        Image1->Show(*amn.Frames[amn.Selid + 1].nBmp);
+        const TAmnrcd next = AsSeen(amn, amn.Selid + 1);
+        const bool builds = TPlayer().BuildsOnOthers(amn, amn.Selid + 1);
+        Image1->Show(builds ? Cropped(*next.nBmp, source.Box()) : *next.nBmp);
         target = Resampled(Image1->Picture(), SizeOf(tmpbmp), MachineThreads());
     }
     const QColor face = palette().color(QPalette::Window);
@@ -158,11 +162,10 @@ void TForm7::accept()
     const int delay = HalfUp(Seconds().value_or(0) * 100 + 1e-9);
     const auto insert = [&](TAnimation& amn) {
         RequireRoom(100 / Step(), SizeOf(tmpbmp));
-        const TPoint place{amn.Selected().nLeft, amn.Selected().nTop};
         for (int value = Step(); value <= 100; value += Step()) {
             TBitmap frame = TBitmap::Raw(tmpbmp.Width(), tmpbmp.Height());
             qzrunxg(tmpbmp, target, value, frame, Number());
-            amn.AddBehindSelected(std::move(frame), delay).MoveTo(place);
+            amn.AddBehindSelected(std::move(frame), delay).MoveTo({source.nLeft, source.nTop});
             document.Main.ShowProgress(100, value);
         }
     };

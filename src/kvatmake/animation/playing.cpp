@@ -1,0 +1,335 @@
+#include "animation/playing.h"
+
+#include "animation/pictures.h"
+#include "platform/canvas.h"
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+#include <span>
+
+namespace kvatmake
+{
+namespace
+{
+bool Covers(const TAmnrcd& frame, TSize canvas)
+{
+    const TRect whole{0, 0, canvas.width, canvas.height};
+    return Intersection(frame.Box(), whole) == whole;
+}
+
+bool Hides(const TAmnrcd& frame, TSize canvas)
+{
+    return !frame.nTransparent && Covers(frame, canvas);
+}
+
+bool Has(const TBitmap& mask, uint8_t value)
+{
+    for (int y = 0; y < mask.Height(); ++y)
+        if (std::memchr(mask.Row(y), value, mask.Width()))
+            return true;
+    return false;
+}
+
+void Draw(TShown& on, const TAmnrcd& frame, TSize canvas)
+{
+    if (Hides(frame, canvas)) {
+        on = {TBitmap::Raw(canvas.width, canvas.height), {}, frame.KeyColor()};
+        return TCanvas(on.Colors).Draw(frame.nLeft, frame.nTop, *frame.nBmp);
+    }
+    if (on.Colors.Empty()) {
+        on = {TBitmap::Raw(canvas.width, canvas.height), TBitmap::Raw(canvas.width, canvas.height, 8),
+              frame.KeyColor()};
+        on.Colors.FillColor(on.Key);
+        on.Clear.Fill(1);
+    }
+    const TRect box = Intersection(frame.Box(), on.Colors.Box());
+    const TBitmap part = Cropped(*frame.nBmp, box.Moved(-frame.nLeft, -frame.nTop));
+    const TPixel key = PixelOf(frame.KeyColor());
+    for (int y = 0; y < part.Height(); ++y) {
+        const TPixel* const from = part.Pixels(y);
+        TPixel* const to = on.Colors.Pixels(box.top + y) + box.left;
+        uint8_t* const clear = on.Clear.Empty() ? nullptr : on.Clear.Row(box.top + y) + box.left;
+        for (int x = 0; x < part.Width(); ++x) {
+            if (frame.nTransparent && from[x] == key)
+                continue;
+            to[x] = from[x];
+            if (clear)
+                clear[x] = 0;
+        }
+    }
+    if (!Has(on.Clear, 1))
+        on.Clear = {};
+}
+
+void Erase(TShown& on, const TRect& box)
+{
+    if (on.Clear.Empty()) {
+        on.Clear = TBitmap::Raw(on.Colors.Width(), on.Colors.Height(), 8);
+        on.Clear.Fill(0);
+    }
+    for (int y = box.top; y < box.bottom; ++y) {
+        std::fill(on.Colors.Pixels(y) + box.left, on.Colors.Pixels(y) + box.right, PixelOf(on.Key));
+        std::fill(on.Clear.Row(y) + box.left, on.Clear.Row(y) + box.right, 1);
+    }
+}
+
+TLook LookOf(const TAmnrcd& frame)
+{
+    return {int64_t(frame.nBmp.Serial()), frame.nLeft,        frame.nTop,
+            frame.nTransparent,           frame.nBackColor.x, frame.nBackColor.y};
+}
+
+// Numbers what a canvas shows, so that most equal pictures are known without drawing them. 0 is an empty one.
+class TCanvasNames
+{
+public:
+    explicit TCanvasNames(TSize canvas) : canvas(canvas) {}
+
+    int With(int ground, const TAmnrcd& frame)
+    {
+        return Name(Hides(frame, canvas) ? 0 : ground, LookOf(frame));
+    }
+    // `shown` is the frame on its ground.
+    int After(int ground, int shown, const TAmnrcd& frame)
+    {
+        if (frame.nDisposal <= dmNoDisposal)
+            return shown;
+        if (frame.nDisposal == dmPrevious || ground == 0)
+            return ground;
+        const TRect box = frame.Box();
+        return Covers(frame, canvas) ? 0 : Name(shown, {0, box.left, box.top, box.right, box.bottom, 0});
+    }
+
+private:
+    int Name(int ground, const TLook& step)
+    {
+        return names.try_emplace({ground, step}, int(names.size()) + 1).first->second;
+    }
+
+    const TSize canvas;
+    std::map<std::pair<int, TLook>, int> names;
+};
+
+// The frame of `before` that each frame was, else -1.
+std::vector<int> OriginsOf(const TAnimation& before, const TAnimation& amn)
+{
+    std::vector<int> origins(amn.Frames.size(), -1);
+    if (before.Size() != amn.Size())
+        return origins;
+    std::map<TLook, int> places;
+    for (int i = 0; i < before.FrameCnt(); ++i)
+        places.try_emplace(LookOf(before.Frames[i]), i);
+    int next = 0; // copies of one frame stay in their order
+    for (int i = 0; i < amn.FrameCnt(); ++i) {
+        const TLook look = LookOf(amn.Frames[i]);
+        if (next < before.FrameCnt() && LookOf(before.Frames[next]) == look)
+            origins[i] = next++;
+        else if (const auto place = places.find(look); place != places.end())
+            next = (origins[i] = place->second) + 1;
+    }
+    return origins;
+}
+
+bool OnlyReplacesPictures(const TAnimation& before, const TAnimation& amn, const std::vector<int>& origins)
+{
+    if (before.Frames.size() != amn.Frames.size())
+        return false;
+    for (int i = 0; i < amn.FrameCnt(); ++i)
+        if (amn.Frames[i].Alone || (origins[i] >= 0 && origins[i] != i))
+            return false;
+    return true;
+}
+
+// Makes frame `index` play like the picture. The frames before it play as they did.
+void Mend(TAnimation& amn, int index, const TShown& picture, TPlayer& player)
+{
+    const auto plays = [&] { return LooksLike(player.Play(amn, index), picture); };
+    if (plays())
+        return;
+    TAmnrcd& frame = amn.Frames[index];
+    TAmnrcd* const previous = index > 0 ? &amn.Frames[index - 1] : nullptr;
+    if (previous && previous->Alone) { // so it may leave the canvas in any way
+        const TDisposalMethod own = previous->nDisposal;
+        for (const TDisposalMethod disposal : {dmNone, dmBackground, dmPrevious}) {
+            previous->nDisposal = disposal;
+            if (plays())
+                return;
+        }
+        previous->nDisposal = own;
+    }
+    if (!frame.Alone)
+        frame = Whole(frame, picture);
+    if (!previous || plays())
+        return;
+    TShown shown = player.Play(amn, index - 1);
+    previous->nDisposal = dmBackground;
+    if (!plays())
+        *previous = Whole(*previous, std::move(shown));
+}
+}
+
+bool LooksLike(const TShown& a, const TShown& b)
+{
+    if (a.Clear.Empty() != b.Clear.Empty())
+        return false;
+    for (int y = 0; y < a.Colors.Height(); ++y) {
+        const uint8_t* const clear = a.Clear.Empty() ? nullptr : a.Clear.Row(y);
+        if (clear && std::memcmp(clear, b.Clear.Row(y), a.Clear.Width()))
+            return false;
+        const TPixel *const left = a.Colors.Pixels(y), *const right = b.Colors.Pixels(y);
+        if (!std::memcmp(left, right, a.Colors.RowBytes()))
+            continue;
+        for (int x = 0; x < a.Colors.Width(); ++x)
+            if (left[x] != right[x] && !(clear && clear[x]))
+                return false;
+    }
+    return true;
+}
+
+void TPlayer::Clear()
+{
+    ground = {};
+    kept = {};
+}
+
+void TPlayer::Advance(const TAnimation& amn, int first, int index)
+{
+    const auto frames = std::span(amn.Frames).subspan(first, index - first);
+    const auto step = [](const TAmnrcd& frame) {
+        return std::pair(LookOf(frame), std::max(frame.nDisposal, dmNoDisposal));
+    };
+    auto known = std::exchange(drawn, {}); // stays empty when something fails
+    if (known.empty() || canvas != amn.Size() || known.size() > frames.size() ||
+        !std::ranges::equal(known, frames.first(known.size()), {}, {}, step)) {
+        known.clear();
+        Clear();
+        canvas = amn.Size();
+    }
+    for (const TAmnrcd& frame : frames.subspan(known.size())) {
+        const TRect box = Intersection(frame.Box(), {0, 0, canvas.width, canvas.height});
+        if (frame.nDisposal <= dmNoDisposal) {
+            Draw(ground, frame, canvas);
+            kept = United(kept, box);
+        } else if (frame.nDisposal == dmBackground) {
+            if (United(kept, box) == box)
+                Clear();
+            else
+                Erase(ground, box);
+        }
+        known.push_back(step(frame));
+    }
+    drawn = std::move(known);
+}
+
+TShown TPlayer::Play(const TAnimation& amn, int index)
+{
+    const auto startsafresh = [&](int i) {
+        const TAmnrcd &frame = amn.Frames[i], &previous = amn.Frames[i - 1];
+        return (Hides(frame, amn.Size()) && (i == index || frame.nDisposal != dmPrevious)) ||
+               (previous.nDisposal == dmBackground && Covers(previous, amn.Size()));
+    };
+    int first = index;
+    while (first > 0 && !startsafresh(first))
+        --first;
+    Advance(amn, first, index);
+    TShown shown = ground;
+    Draw(shown, amn.Frames[index], canvas);
+    return shown;
+}
+
+TBitmap GetDHBitmap(const TAnimation& amn, int index)
+{
+    thread_local TPlayer player;
+    return player.Play(amn, index).Colors;
+}
+
+static TShown DrawnAlone(const TAmnrcd& frame, TSize canvas)
+{
+    TShown picture;
+    Draw(picture, frame, canvas);
+    return picture;
+}
+
+TShown OwnPicture(TAmnrcd frame)
+{
+    frame.MoveTo({});
+    return DrawnAlone(frame, SizeOf(*frame.nBmp));
+}
+
+bool TPlayer::BuildsOnOthers(const TAnimation& amn, int index)
+{
+    return !Hides(amn.Frames[index], amn.Size()) &&
+           !LooksLike(Play(amn, index), DrawnAlone(amn.Frames[index], amn.Size()));
+}
+
+TAmnrcd AsSeen(const TAnimation& amn, int index)
+{
+    TAmnrcd frame = amn.Frames[index];
+    TPlayer player;
+    if (player.BuildsOnOthers(amn, index)) {
+        frame.nBmp = player.Play(amn, index).Colors;
+        frame.MoveTo({});
+    } else {
+        frame.nBmp = In24Bits(*frame.nBmp);
+    }
+    return frame;
+}
+
+void StorePicture(TAmnrcd& frame, TShown picture)
+{
+    frame.nTransparent = false;
+    if (!picture.Clear.Empty()) {
+        const TPixel old = PixelOf(picture.Key);
+        bool taken = false;
+        for (int y = 0; y < picture.Colors.Height() && !taken; ++y)
+            for (int x = 0; x < picture.Colors.Width() && !taken; ++x)
+                taken = picture.Colors.Pixels(y)[x] == old && picture.Clear.Row(y)[x] == 0;
+        const TPixel key = taken ? PixelOf(UnusedColor(picture.Colors)) : old;
+        for (int y = picture.Colors.Height() - 1; y >= 0; --y)
+            for (int x = picture.Colors.Width() - 1; x >= 0; --x)
+                if (picture.Clear.Row(y)[x]) {
+                    picture.Colors.Pixels(y)[x] = key;
+                    frame.nTransparent = true;
+                    frame.nBackColor = {x, y};
+                }
+    }
+    frame.nBmp = std::move(picture.Colors);
+}
+
+TAmnrcd Whole(TAmnrcd frame, TShown picture)
+{
+    StorePicture(frame, std::move(picture));
+    frame.MoveTo({});
+    frame.Alone = true;
+    return frame;
+}
+
+void KeepPlaying(const TAnimation& before, TAnimation& amn)
+{
+    const std::vector<int> origins = OriginsOf(before, amn);
+    if (OnlyReplacesPictures(before, amn, origins))
+        return;
+    TCanvasNames names(amn.Size());
+    std::vector<int> played;
+    for (int ground = 0; const TAmnrcd& frame : before.Frames) {
+        played.push_back(names.With(ground, frame));
+        ground = names.After(ground, played.back(), frame);
+    }
+    TPlayer oldplayer, player;
+    int ground = 0, shown = 0; // of the frame before
+    for (int i = 0; i < amn.FrameCnt(); ++i) {
+        const auto under = [&] { return i == 0 ? 0 : names.After(ground, shown, amn.Frames[i - 1]); };
+        const TAmnrcd& frame = amn.Frames[i];
+        const int now = names.With(under(), frame);
+        const int wanted = frame.Alone ? names.With(0, frame) : origins[i] >= 0 ? played[origins[i]] : now;
+        if (now != wanted)
+            Mend(amn, i, frame.Alone ? DrawnAlone(frame, amn.Size()) : oldplayer.Play(before, origins[i]),
+                 player);
+        ground = under();
+        shown = wanted;
+    }
+    for (TAmnrcd& frame : amn.Frames)
+        frame.Alone = false;
+}
+}

@@ -1,0 +1,56 @@
+#pragma once
+// How an animation plays, which is how a browser shows its saved file: the disposal of the frame before
+// counts, and a pixel that no frame covers is clear. What fails throws std::bad_alloc.
+
+#include "animation/animation.h"
+
+namespace kvatmake
+{
+// A picture of which some pixels may be clear.
+struct TShown
+{
+    TBitmap Colors = {};  // 24 bits
+    TBitmap Clear = {};   // 8 bits: 1 for a clear pixel, else 0; empty when all are visible
+    TColor Key = clBlack; // that the clear pixels have: of the earliest frame that still shows
+};
+// Whether they have the same visible pixels.
+bool LooksLike(const TShown& a, const TShown& b);
+
+// What a frame draws, by numbers that can be compared.
+using TLook = std::array<int64_t, 6>;
+
+// Going through the frames in order draws each only once, also when frames are replaced on the way.
+class TPlayer
+{
+public:
+    // The frame as it plays, in the size of the canvas.
+    TShown Play(const TAnimation& amn, int index);
+    // Pixels of earlier frames show in it.
+    bool BuildsOnOthers(const TAnimation& amn, int index);
+
+private:
+    void Clear();
+    void Advance(const TAnimation& amn, int first, int index);
+
+    TSize canvas = {};
+    std::vector<std::pair<TLook, TDisposalMethod>> drawn; // what `ground` consists of
+    TShown ground;   // lies under the next frame; without pixels when no frame is kept
+    TRect kept = {}; // the bounds of the frames in it
+};
+
+// The frame's own picture without the frames before it.
+TShown OwnPicture(TAmnrcd frame);
+// What a new frame can start from, in 24 bits: the frame as it plays when it builds on others, else its own
+// picture at its place.
+TAmnrcd AsSeen(const TAnimation& amn, int index);
+
+// Gives the clear pixels a key colour that no visible pixel has; without one the frame turns opaque.
+void StorePicture(TAmnrcd& frame, TShown picture);
+// The frame with this picture of the whole canvas. KeepPlaying sees to it that no other frame shows in it.
+TAmnrcd Whole(TAmnrcd frame, TShown picture);
+
+// After frames of `before` were inserted, deleted, moved or made whole: all that are left play as they did.
+// Those that would not are made whole; where another frame would show in a clear pixel, that one gets
+// dmBackground. When a command has only replaced pictures, later frames that build on them show that.
+void KeepPlaying(const TAnimation& before, TAnimation& amn);
+}

@@ -1,0 +1,222 @@
+#include "../animator/animator_test.h"
+#include "../animator/gif_player.h"
+#include "animation/gif_files.h"
+#include "animation/pictures.h"
+#include "animation/slimming.h"
+#include "codecs/bmp.h"
+#include "platform/files.h"
+#include "support/golden.h"
+
+#include <QClipboard>
+#include <QPlainTextEdit>
+
+#include <random>
+
+using namespace kvatmake;
+
+namespace
+{
+// Five small frames of a few colours with all kinds of disposals, places and clear pixels.
+TAnimation Patchwork(uint32_t seed)
+{
+    std::minstd_rand random(seed * 7919 + 1);
+    const auto any = [&](int from, int to) { return from + int(random() >> 8) % (to - from + 1); };
+    TAnimation amn{12, 9};
+    for (int i = 0; i < 5; ++i) {
+        const bool whole = any(0, 3) == 0;
+        TBitmap bmp(whole ? 12 : any(2, 12), whole ? 9 : any(2, 9));
+        for (int y = 0; y < bmp.Height(); ++y)
+            for (int x = 0; x < bmp.Width(); ++x)
+                bmp.Pixels(y)[x] = PixelOf(any(0, 2) == 0 ? 0x00FFFF : 0x301010 * (i + 1) + any(0, 1));
+        TAmnrcd& frame = amn.AddBmp(std::move(bmp), 10 * (i + 1), any(0, 2) > 0);
+        frame.nDisposal = TDisposalMethod(any(0, 3));
+        frame.nBackColor = {any(0, frame.nBmp->Width() - 1), any(0, frame.nBmp->Height() - 1)};
+        if (!whole)
+            frame.MoveTo({any(-2, 8), any(-2, 6)});
+    }
+    amn.Selid = 1;
+    return amn;
+}
+
+class Playing : public AnimatorTest
+{
+protected:
+    TPlayedGif Saved(const TAnimation& amn)
+    {
+        WriteAnimation(amn, Path("saved.gif"));
+        return PlayedGif(Path("saved.gif"));
+    }
+
+    static TUser With(std::vector<std::pair<QString, int>> numbers)
+    {
+        return Ok([numbers](QDialog& dialog) {
+            for (const auto& [name, value] : numbers) {
+                if (auto* spin = dialog.findChild<TSpinEdit*>(name))
+                    spin->SetValue(value);
+                else if (auto* list = dialog.findChild<QComboBox*>(name))
+                    list->setCurrentIndex(value);
+                else
+                    Control<QAbstractButton>(dialog, name).setChecked(value);
+            }
+            if (auto* text = dialog.findChild<QPlainTextEdit*>("Memo1"))
+                text->setPlainText("■");
+        });
+    }
+};
+}
+
+TEST_F(Playing, FramesThatACommandWasNotAimedAtPlayAsBefore)
+{
+    ReplaceFile(Path("picture.bmp"), WriteBmp(Filled(7, 5, 9)));
+    WriteAnimation(Numbered(2, 0, {6, 5}), Path("two.gif"));
+    WriteAnimation(Numbered(1, 0, {6, 5}), Path("overlay.gif"));
+    const TUser overlay = [&](QDialog& dialog) {
+        const QScopedValueRollback choosing(DialogAnswer, Choose(Path("overlay.gif")));
+        Control<QPushButton>(dialog, "Button1").click();
+        return With({{"RadioButton1", 1}, {"SpinEdit1", 2}, {"SpinEdit2", 3}, {"Rb3", 1}})(dialog);
+    };
+    constexpr int New = -1, Overlaid = -2;
+    struct TCase
+    {
+        const char* handler;
+        std::vector<int> frames; // which each was; New is not compared, Overlaid is itself with the overlay
+        QList<TUser> users = {};
+    };
+    const TCase cases[] = {
+        {"D1Click", {0, 2, 3, 4}},
+        {"N79Click", {2, 3, 4}, {With({{"SpinEdit1", 1}, {"SpinEdit2", 2}})}},
+        {"N79Click", {0, 2, 4}, {With({{"RadioButton2", 1}})}},
+        {"N84Click", {1, 0, 2, 3, 4}},
+        {"N85Click", {0, 2, 1, 3, 4}},
+        {"N11Click", {0, 1, New, 2, 3, 4}},
+        {"B1Click", {0, New, 1, 2, 3, 4}},
+        {"C4Click", {0, 1, New, 2, 3, 4}},
+        {"N34Click", {0, 1, New, 2, 3, 4}},
+        {"F4Click", {0, 1, New, 2, 3, 4}, {Choose(Path("picture.bmp"))}},
+        {"F4Click", {0, 1, New, New, 2, 3, 4}, {Choose(Path("two.gif"))}},
+        {"N15Click", {0, 1, New, New, 2, 3, 4}, {With({{"Cb1", 0}})}},
+        {"T2Click", {0, 1, New, New, 2, 3, 4}, {With({{"SpinEdit1", 2}})}},
+        {"N56Click", {0, 1, New, New, 2, 3, 4}, {With({{"SpinEdit3", 2}})}},
+        {"N47Click", {0, New, New, 3, 4}, {With({{"SpinEdit1", 2}, {"SpinEdit2", 3}})}},
+        {"N47Click",
+         {New, 1, New, 3, New},
+         {With({{"RadioButton2", 1}, {"CheckBox1", 1}, {"SpinEdit5", 1}})}},
+        {"ComposeAnimationClick", {0, Overlaid, Overlaid, 3, 4}, {overlay}},
+    };
+    for (uint32_t seed = 0; seed < 12; ++seed) {
+        const TAnimation before = Patchwork(seed);
+        const TPlayedGif old = Saved(before);
+        for (const TCase& c : cases) {
+            SCOPED_TRACE(QString("%1, animation %2").arg(c.handler).arg(seed).toStdString());
+            QGuiApplication::clipboard()->setImage(Filled(4, 3, 9).View().copy());
+            TForm2& document = Open(before);
+            Click(c.handler, c.users);
+            const TPlayedGif now = Saved(Amn());
+            document.docchanged = false;
+            document.close();
+            ASSERT_EQ(now.Screens.size(), c.frames.size());
+            EXPECT_EQ(now.Loops, old.Loops);
+            for (std::size_t i = 0; i < c.frames.size(); ++i) {
+                if (c.frames[i] == New)
+                    continue;
+                TScreen expected = old.Screens[c.frames[i] == Overlaid ? i : c.frames[i]];
+                for (int y = 0; y < 5 && c.frames[i] == Overlaid; ++y)
+                    std::fill_n(expected.Pixels.begin() + 12 * y, 6, 0x010000);
+                EXPECT_EQ(now.Screens[i].Pixels, expected.Pixels) << i;
+                EXPECT_EQ(now.Screens[i].Delay, expected.Delay) << i;
+            }
+            if (HasFailure())
+                return;
+        }
+    }
+}
+
+// What shows in each hundredth of a second.
+static std::vector<std::vector<int>> TimeLine(const TPlayedGif& gif)
+{
+    std::vector<std::vector<int>> line;
+    for (const TScreen& screen : gif.Screens)
+        line.insert(line.end(), screen.Delay, screen.Pixels);
+    return line;
+}
+
+TEST_F(Playing, SlimmingChangesNothingAndRedrawingOnlyFillsClearPixels)
+{
+    for (uint32_t seed = 0; seed < 300; ++seed) {
+        SCOPED_TRACE(seed);
+        TAnimation amn = Patchwork(seed);
+        for (TAmnrcd& frame : amn.Frames)
+            frame.nTransparent &= seed % 2 == 0;
+        const TPlayedGif old = Saved(amn);
+        TAnimation slim = amn;
+        SlimFrames(slim);
+        ASSERT_EQ(TimeLine(Saved(slim)), TimeLine(old));
+
+        RedrawFrames(amn);
+        const TPlayedGif redrawn = Saved(amn);
+        for (std::size_t i = 0; i < old.Screens.size(); ++i)
+            for (std::size_t at = 0; at < old.Screens[i].Pixels.size(); ++at)
+                if (const int pixel = old.Screens[i].Pixels[at]; pixel != -1)
+                    ASSERT_EQ(redrawn.Screens[i].Pixels[at], pixel);
+                else
+                    ASSERT_NE(redrawn.Screens[i].Pixels[at], -1);
+    }
+}
+
+TEST_F(Playing, ResizingMixesNoKeyColorIntoTheFigure)
+{
+    // Red on cyan, which is clear; the second frame only adds a red stripe to the first.
+    TBitmap figure = Filled(40, 30, 0xFFFF00);
+    for (int y = 5; y < 24; ++y)
+        std::fill_n(figure.Pixels(y) + 7, 16, PixelOf(0x0000FF));
+    TAnimation amn{40, 30};
+    amn.AddBmp(figure, 10, true).nDisposal = dmNone;
+    amn.AddBmp(Filled(9, 3, 0x0000FF), 20).MoveTo({27, 11});
+    for (const TSize size : {TSize{20, 15}, TSize{33, 41}}) {
+        TAnimation resized = amn;
+        resized.ReSetAmnSize(size.width, size.height, true);
+        const TPlayedGif played = Saved(resized);
+        for (int i = 0; i < 2; ++i) {
+            std::map<int, int> counts;
+            for (const int pixel : played.Screens[i].Pixels)
+                ++counts[pixel];
+            EXPECT_EQ(counts.size(), 2u);
+            EXPECT_NEAR(counts[0xFF0000], size.width * size.height * (i ? 331 : 304) / 1200.0, 40);
+        }
+    }
+}
+
+TEST_F(Playing, GeneratorsStartFromWhatTheUserSees)
+{
+    // A small photo in the middle, and a patch that builds on it.
+    TAnimation amn{40, 30};
+    amn.AddBmp(PictureOf("P(20,10)").colors, 10).MoveTo({10, 8});
+    amn.Selected().nDisposal = dmNone;
+    amn.AddBmp(Filled(4, 4, 5), 10).MoveTo({12, 9});
+    const TBitmap played = GetDHBitmap(amn, 1);
+    struct TCase
+    {
+        const char* handler;
+        TUser user;
+    };
+    const TUser target = With({{"Cb1", 0}}),
+                still = With({{"SpinEdit1", 0}, {"SpinEdit2", 0}, {"SpinEdit3", 1}});
+    for (const auto& [handler, user] : {TCase{"N56Click", still}, {"T2Click", With({{"SpinEdit1", 1}})}})
+        for (amn.Selid = 0; amn.Selid < 2; ++amn.Selid) {
+            SCOPED_TRACE(handler);
+            Open(amn);
+            Click(handler, {user});
+            const TAmnrcd& added = Amn().Selected();
+            EXPECT_EQ(added.Box(), amn.Selid == 0 ? TRect(10, 8, 30, 18) : TRect(0, 0, 40, 30));
+            EXPECT_FALSE(added.nTransparent);
+            const bool unchanged = handler == std::string("N56Click");
+            const TBitmap& source = amn.Selid == 0 ? *amn.Frames[0].nBmp : played;
+            EXPECT_EQ(Fingerprint(*added.nBmp) == Fingerprint(source), unchanged);
+        }
+    // The target is cut to the source's box.
+    amn.Selid = 0;
+    Open(amn);
+    Click("N15Click", {target});
+    EXPECT_EQ(Amn().Selected().Box(), TRect(10, 8, 30, 18));
+    EXPECT_EQ(Fingerprint(*Amn().Selected().nBmp), Fingerprint(Cropped(played, {10, 8, 30, 18})));
+}
