@@ -3,35 +3,22 @@
 #include "platform/texts.h"
 
 #include <QHash>
-#include <QSet>
+#include <QRegularExpression>
 
 #include <vector>
 
 namespace
 {
-// Groups that hold no words of the text.
-const QSet<QByteArray> Hidden{"fonttbl", "colortbl", "stylesheet", "info",
-                              "pict",    "object",   "header",     "footer"};
-const QHash<QByteArray, QString> Signs{
-    {"par", "\n"},   {"line", "\n"},  {"tab", "\t"},      {"endash", "–"},    {"emdash", "—"},
-    {"lquote", "‘"}, {"rquote", "’"}, {"ldblquote", "“"}, {"rdblquote", "”"}, {"bullet", "•"}};
+const QHash<QString, QString> Signs{{"par", "\n"},      {"line", "\n"},    {"tab", "\t"},   {"endash", "–"},
+                                    {"emdash", "—"},    {"bullet", "•"},   {"lquote", "‘"}, {"rquote", "’"},
+                                    {"ldblquote", "“"}, {"rdblquote", "”"}};
+// They open groups that hold no words of the text.
+const QStringList Hiding{"fonttbl", "colortbl", "stylesheet", "info", "pict", "object", "header", "footer"};
 
 struct TGroup
 {
     bool Hidden = false;
     int StandIns = 1; // characters after each Unicode one, for old programs
-};
-
-class TWords
-{
-public:
-    void Add(const QString& text) { words += FromAnsi(std::exchange(bytes, {})) + text; }
-    void AddByte(char byte) { bytes += byte; } // of a character that may have two
-    QString All() { return Add({}), words; }
-
-private:
-    QString words;
-    QByteArray bytes;
 };
 }
 
@@ -42,50 +29,40 @@ bool IsRtf(const QByteArray& file)
 
 QString PlainWords(const QByteArray& rtf)
 {
-    TWords words;
+    // A byte in hexadecimal, a word with its number, a sign after a backslash, or a single character.
+    static const QRegularExpression token(
+        R"(\\'([0-9a-fA-F]{2})|\\([a-z]+)(-?\d*) ?|\\([^a-z])|([^\\\r\n]))");
     std::vector<TGroup> groups{{}};
+    QString words;
+    QByteArray bytes; // of characters that may have two
     int standins = 0; // that are still to be left out
-    const auto add = [&](char byte) {
-        if (standins > 0)
-            --standins;
-        else if (!groups.back().Hidden)
-            words.AddByte(byte);
-    };
-    for (qsizetype at = 0; at < rtf.size(); ++at) {
-        const char c = rtf[at], next = at + 1 < rtf.size() ? rtf[at + 1] : '\0';
-        if (c == '{') {
+    const auto add = [&](const QString& text) { words += FromAnsi(std::exchange(bytes, {})) + text; };
+    for (const QRegularExpressionMatch& part : token.globalMatch(QString::fromLatin1(rtf))) {
+        const QString word = part.captured(2), sign = part.captured(4), character = part.captured(5);
+        const int number = part.captured(3).toInt();
+        if (character == "{") {
             groups.push_back(groups.back());
-        } else if (c == '}' && groups.size() > 1) {
-            groups.pop_back();
-        } else if (c != '\\') {
-            if (c != '\r' && c != '\n' && c != '}')
-                add(c);
-        } else if (next == '\'') {
-            add(char(rtf.mid(at + 2, 2).toInt(nullptr, 16)));
-            at += 3;
-        } else if (next < 'a' || next > 'z') {
-            if (next == '*') // a group that older readers leave out
-                groups.back().Hidden = true;
-            else
-                add(next == '~' ? ' ' : next);
-            ++at;
+        } else if (character == "}") {
+            if (groups.size() > 1)
+                groups.pop_back();
+        } else if (sign == "*" || Hiding.contains(word)) {
+            groups.back().Hidden = true;
+        } else if (word == "uc") {
+            groups.back().StandIns = number;
+        } else if (groups.back().Hidden) {
+            continue;
+        } else if (word == "u") {
+            add(QChar(char16_t(number)));
+            standins = groups.back().StandIns;
+        } else if (!word.isEmpty()) {
+            add(Signs.value(word)); // the others tell the look
+        } else if (standins > 0) {
+            --standins;
         } else {
-            QByteArray word, number;
-            while (++at < rtf.size() && rtf[at] >= 'a' && rtf[at] <= 'z')
-                word += rtf[at];
-            while (at < rtf.size() && (rtf[at] == '-' || (rtf[at] >= '0' && rtf[at] <= '9')))
-                number += rtf[at++];
-            if (at < rtf.size() && rtf[at] != ' ') // a blank ends the word
-                --at;
-            if (Hidden.contains(word))
-                groups.back().Hidden = true;
-            else if (word == "uc")
-                groups.back().StandIns = number.toInt();
-            else if (word == "u" && !groups.back().Hidden)
-                words.Add(QChar(char16_t(number.toInt()))), standins = groups.back().StandIns;
-            else if (Signs.contains(word) && !groups.back().Hidden)
-                words.Add(Signs[word]);
+            const QString code = part.captured(1);
+            bytes += code.isEmpty() ? (sign + character).toLatin1() : QByteArray::fromHex(code.toLatin1());
         }
     }
-    return words.All().trimmed();
+    add({});
+    return words.trimmed();
 }
