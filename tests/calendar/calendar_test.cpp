@@ -172,7 +172,7 @@ TEST_F(Templet, TextsKeepTheirShape)
         text.nFont.nStyle = style;
         text.nFont.nUseRTF = rich;
         text.nFont.TxtSpace = spacing;
-        text.nFont.*AngleOf(text.nFont) = angle;
+        SetLayerAngle(text.nFont, angle);
         ASSERT_TRUE(ReDrawTextLayer(*img, 3) && WriteTemplet(*img, roles, folder.path(), "甲"));
         ASSERT_EQ(Build(), "");
         EXPECT_EQ(built->Layers[3].nType, kind);

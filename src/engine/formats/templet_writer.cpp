@@ -10,6 +10,7 @@
 #include "platform/settings.h"
 #include "raster/rotate.h"
 #include "text3d/style_lists.h"
+#include "text3d/text_layers.h"
 
 #include <QTemporaryDir>
 
@@ -45,21 +46,22 @@ bool IsTurned(const TqzLayer& layer)
     return size == TSize{layer.Width(), layer.Height()};
 }
 
-// A description holds one number, RCValue, for the spacing or the angle of a text. Rich text keeps its
-// spacing elsewhere, and plain text the turn of its layer. A single line keeps its angle, several lines their
-// spacing.
-TkvFont AsPlain(TkvFont font)
+// A description holds the spacing or the angle of a text, as a plain record does, but not the angle of its
+// layer. A single line keeps its angle, several lines their spacing.
+TkvFont AsPlain(TkvFont font, TqzGraphic graphic)
 {
-    const int angle = font.*AngleOf(font) % 360;
-    if (AngleOf(font) == &TkvFont::RCValue) {
-        font.nStyle = font.nStyle == tsColumns ? tsColumns : tsLines;
-        font.RCValue = int32_t(uint32_t(font.LineSpace) << 16 | uint16_t(font.TxtSpace));
+    const int angle = LayerAngle(font) % 360;
+    const TTextSpacing spacing = SpacingOf(font, graphic);
+    if (std::exchange(font.nUseRTF, false)) {
+        if (font.nStyle == tsTurnedLine)
+            font.nStyle = tsLines;
+        SetSpacing(font, graphic, spacing);
     }
     if (font.nStyle == tsTurnedLine) {
-        font.RCValue = font.RCValue % 360 + angle;
+        SetStyleAngle(font, StyleAngle(font) % 360 + angle);
     } else if (angle != 0 && font.nStyle == tsLines && !TextOf(font.nText).contains('\n')) {
         font.nStyle = tsTurnedLine;
-        font.RCValue = angle;
+        SetStyleAngle(font, angle);
     }
     return font;
 }
@@ -194,7 +196,7 @@ private:
 
     void Text(const TqzLayer& layer)
     {
-        const TkvFont font = AsPlain(layer.nFont);
+        const TkvFont font = AsPlain(layer.nFont, layer.nGraphic);
         Put("Text", TextOf(font.nText));
         PutFont("Font", "Font" + number, {TextOf(font.FontName), font.FontSize, fsNone, font.FontColor},
                 false);

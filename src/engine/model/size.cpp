@@ -53,9 +53,10 @@ void ScaleFont(TkvFont& font, float factor)
     if (font.nUseRTF)
         for (TkvFontInfo& slot : font.Fnts)
             slot.FontSize = ScaledFont(slot.FontSize, factor);
-    if (font.nStyle == 4) {
-        const uint32_t value = uint32_t(font.RCValue);
-        font.RCValue = int32_t(uint32_t(Round((value >> 16) * double(factor))) << 16 | (value & 0xffff));
+    if (font.nStyle == tsWrapAround) {
+        TWrapAround around = WrapAroundOf(font);
+        around.radius = Round(around.radius * double(factor));
+        SetWrapAround(font, around);
     }
 }
 

@@ -10,27 +10,6 @@ namespace
 {
 constexpr double pi = std::numbers::pi;
 
-struct TSpaces
-{
-    double letter = 0, line = 0;
-};
-
-TSpaces SpacesOf(const TkvFont& font, const TqzGraphic& graphic)
-{
-    if (font.nUseRTF)
-        return {double(font.TxtSpace), double(font.LineSpace)};
-    switch (font.nStyle) {
-    case tsLines:
-    case tsColumns:
-        return {double(int16_t(font.RCValue)), double(int16_t(font.RCValue >> 16))};
-    case tsCircle:
-    case tsWrapAround:
-        return {double(graphic.pts[0].x), 0};
-    default:
-        return {};
-    }
-}
-
 // ---- Every style sets lines along tracks
 
 // Where a baseline lies on the sheet, and how it is turned, at a distance from its start.
@@ -91,7 +70,7 @@ void Set(TArranged& text, const std::vector<TLetter>& letters, double gap, const
 // ---- Lines and columns
 
 // Each line stands left (align 0), in the middle (1) or right (2); all of them are turned together.
-TArranged Lines(const std::vector<TLine>& lines, TSpaces space, int align, int degrees)
+TArranged Lines(const std::vector<TLine>& lines, TTextSpacing space, int align, int degrees)
 {
     double longest = 0;
     for (const TLine& line : lines)
@@ -151,7 +130,7 @@ QString WithColumnSigns(QString text)
     return text;
 }
 
-TArranged Block(const TkvFont& font, const QString& text, TSpaces space)
+TArranged Block(const TkvFont& font, const QString& text, TTextSpacing space)
 {
     const bool columns = font.nStyle == tsColumns, turned = font.nStyle == tsTurnedLetters;
     auto lines = Paragraphs(font, columns ? WithColumnSigns(text) : text, !columns && !turned);
@@ -160,7 +139,7 @@ TArranged Block(const TkvFont& font, const QString& text, TSpaces space)
             if (columns)
                 StandUpright(letter);
             else if (turned)
-                Turn(letter, font.RCValue);
+                Turn(letter, StyleAngle(font));
         }
     }
     return Lines(Wrapped(std::move(lines), space.letter, font.nMaxWidth), space, font.LineAlign,
@@ -202,14 +181,16 @@ TArranged Circle(const TLine& line, double gap, double start, bool inside)
     return Ring(line, gap, (line.Length(gap) + seam) / (2 * pi), start, inside);
 }
 
-TArranged WrapAround(const TLine& line, double gap, int value, bool inside)
+TArranged WrapAround(const TLine& line, double gap, const TWrapAround& around)
 {
-    constexpr int OnTop = -1, FullCircle = -2, AtBottom = -3; // in place of a start
-    const int radius = uint32_t(value) >> 16, start = int16_t(value);
-    if (radius == 0 || start == FullCircle)
+    const auto [start, radius, inside] = around;
+    if (radius == 0 || start == TWrapAround::FullCircle)
         return Circle(line, gap, 0, inside);
     const double half = line.Length(gap) / radius * 90 / pi;
-    return Ring(line, gap, radius, start == OnTop ? -half : start == AtBottom ? 180 - half : start, inside);
+    const double from = start == TWrapAround::OnTop      ? -half
+                        : start == TWrapAround::AtBottom ? 180 - half
+                                                         : start;
+    return Ring(line, gap, radius, from, inside);
 }
 
 TArranged Free(const TLine& line, const TkvFont& font)
@@ -227,15 +208,16 @@ TArranged Free(const TLine& line, const TkvFont& font)
 
 TArranged Arranged(const TkvFont& font, const TqzGraphic& graphic)
 {
-    const TSpaces space = SpacesOf(font, graphic);
+    const TTextSpacing space = SpacingOf(font, graphic);
     const QString text = TextOf(font.nText);
     switch (font.nStyle) {
     case tsTurnedLine: // rich text has all its lines, and is turned with its layer
-        return font.nUseRTF ? Block(font, text, space) : Lines({OneLine(font, text)}, space, 0, font.RCValue);
+        return font.nUseRTF ? Block(font, text, space)
+                            : Lines({OneLine(font, text)}, space, 0, StyleAngle(font));
     case tsCircle:
-        return Circle(OneLine(font, text), space.letter, font.RCValue, false);
+        return Circle(OneLine(font, text), space.letter, StyleAngle(font), false);
     case tsWrapAround:
-        return WrapAround(OneLine(font, text), space.letter, font.RCValue, font.nOther != 0);
+        return WrapAround(OneLine(font, text), space.letter, WrapAroundOf(font));
     case tsFree:
         return Free(OneLine(font, text.left(FreeLettersAt)), font);
     case ts3D:

@@ -5,25 +5,10 @@
 #include "text3d/arrange.h"
 #include "text3d/shape.h"
 #include "text3d/solid.h"
-#include "text3d/style_lists.h"
 
 namespace
 {
-constexpr int EdgeMark = 888; // ptsCount of a plain text with an edge, a filling or a background
 constexpr double LargestSide = 1 << 24;
-
-TLook LookOf(const TkvFont& font, const TqzGraphic& graphic)
-{
-    TLook look;
-    if (font.nUseRTF) {
-        look.pen = PenStyles[Clamp(font.FrameStyle, 0, std::size(PenStyles) - 1)];
-        look.fill = FillModes[Clamp(font.FillMode, 0, std::size(FillModes) - 1)];
-        look.width = Clamp(font.FrameWidth, 0, 255);
-    } else if (graphic.ptsCount == EdgeMark) {
-        look = {graphic.nPenStyle, graphic.nPenWidth, graphic.nFillMode, graphic.nFillColor};
-    }
-    return look;
-}
 
 void DrawLetters(TPaper& paper, const TArranged& text, TLook look)
 {
@@ -136,24 +121,18 @@ bool AppendShape(TqzImageVcl& img, uint8_t kind, TqzGraphic graphic, TPoint a, T
 }
 }
 
-int32_t TkvFont::*AngleOf(const TkvFont& font)
-{
-    const bool lines = font.nStyle == tsLines || font.nStyle == tsTurnedLine || font.nStyle == tsColumns;
-    return font.nUseRTF && lines ? &TkvFont::RCValue : &TkvFont::UnderLineWidth;
-}
-
 TDrawn DrawText(const TkvFont& font, const TqzGraphic& graphic)
 {
     const TArranged text = Arranged(font, graphic);
-    const TLook look = LookOf(font, graphic);
-    const bool opaque = !font.nUseRTF && graphic.ptsCount == EdgeMark && graphic.nWidth == 1;
+    const TTextEdge edge = EdgeOf(font, graphic);
+    const TLook look{edge.pen, edge.width, edge.fill, edge.fillcolor};
     const bool free = font.nStyle == tsFree; // its letters keep their places in the picture
     std::optional<TSolid> solid;
     if (font.nStyle == ts3D)
         solid.emplace(text, txt3DSetOf(graphic));
     const auto drawn = [&](const QRect& frame, int degrees) -> TDrawn {
         TPaper paper(frame, degrees, font.nOptimize);
-        if (opaque) {
+        if (edge.opaque) {
             QPainterPath ground;
             ground.addRect(frame);
             paper.Fill(clWhite, {paper.view.map(ground)});
@@ -166,7 +145,7 @@ TDrawn DrawText(const TkvFont& font, const TqzGraphic& graphic)
     };
 
     const QRect frame = FrameOf(solid ? solid->Reach() : ReachOf(text, look.Reach()), free);
-    const int degrees = font.*AngleOf(font) % 360;
+    const int degrees = LayerAngle(font) % 360;
     if (!TrimTextLayer)
         return drawn(frame, degrees);
     // Trimmed first and turned then, a text is as large as its turned picture.
@@ -226,36 +205,4 @@ bool CreateRoundRectLayer(TqzImageVcl& img, int x1, int y1, int x2, int y2, int 
     graphic.ptsCount = 3;
     return AppendShape(img, lkRoundRect, graphic, {std::min(x1, x2), std::min(y1, y2)},
                        {std::max(x1, x2), std::max(y1, y2)});
-}
-
-TFreeLetter FreeLetter(const TkvFont& font, int number)
-{
-    const auto value = [&](int place) {
-        uint32_t result = 0;
-        for (int i = 0; i < 4; ++i)
-            result = result << 8 | (font.nText[FreeLettersAt + 12 * number + 4 * place + i] & 255);
-        return int32_t(result);
-    };
-    return {{value(0), value(1)}, value(2)};
-}
-
-void SetFreeLetter(TkvFont& font, int number, const TFreeLetter& letter)
-{
-    char16_t* unit = font.nText + FreeLettersAt + 12 * number;
-    for (const int32_t value : {letter.place.x, letter.place.y, letter.angle})
-        for (int shift = 24; shift >= 0; shift -= 8)
-            *unit++ = uint32_t(value) >> shift & 255;
-}
-
-Ttxt3DSet txt3DSetOf(const TqzGraphic& graphic)
-{
-    const TPoint* const pts = graphic.pts;
-    return {pts[1].x, pts[1].y, pts[2].x, pts[2].y, pts[3].x != 0, pts[3].y != 0};
-}
-
-void Settxt3DSet(TqzGraphic& graphic, const Ttxt3DSet& set)
-{
-    graphic.pts[1] = {set.ZV, set.Rx};
-    graphic.pts[2] = {set.Ry, set.Rz};
-    graphic.pts[3] = {set.UseTex, set.UseLight};
 }

@@ -2,6 +2,7 @@
 // Text and shape layers: their pixels follow from their records.
 
 #include "model/document.h"
+#include "text3d/text_settings.h"
 
 // While it is on, text layers are cut to what shows of them.
 inline bool TrimTextLayer = false;
@@ -24,38 +25,3 @@ struct TDrawn
     TkvBitmapEx colors, alpha;
 };
 TDrawn DrawText(const TkvFont& font, const TqzGraphic& graphic);
-
-// nStyle of a text, and what RCValue holds in plain text of that style. All angles are degrees, clockwise.
-enum TTextStyle : int16_t
-{
-    tsLines,         // letter spacing in the lower half, line spacing in the upper one
-    tsTurnedLine,    // the line's angle
-    tsTurnedLetters, // the angle of each letter
-    tsCircle,        // where the text starts, from the top
-    tsWrapAround,    // the start in the lower half, the radius in the upper one
-    tsFree,
-    tsColumns, // as tsLines
-    ts3D
-};
-
-// The field that holds the angle by which the finished text is turned.
-int32_t TkvFont::*AngleOf(const TkvFont& font);
-
-// Free text keeps the place of each letter's top left corner behind the text.
-constexpr int MaxFreeLetters = 100, FreeLettersAt = 600;
-struct TFreeLetter
-{
-    TPoint place;
-    int angle = 0;
-};
-TFreeLetter FreeLetter(const TkvFont& font, int number);
-void SetFreeLetter(TkvFont& font, int number, const TFreeLetter& letter);
-
-struct Ttxt3DSet
-{
-    int ZV = 0; // thickness in per cent of the letters' height
-    int Rx = 0, Ry = 0, Rz = 0;
-    bool UseTex = false, UseLight = false; // polished metal; a lamp at the top left
-};
-Ttxt3DSet txt3DSetOf(const TqzGraphic& graphic);
-void Settxt3DSet(TqzGraphic& graphic, const Ttxt3DSet& set);

@@ -57,9 +57,8 @@ TRect InMiddle(TSize room, const TBitmap& text)
 TLayerState TurnedText(const TqzLayer& layer, const TTurn& turn)
 {
     TkvFont font = layer.nFont;
-    int32_t& angle = font.*AngleOf(font);
-    const int64_t sum = int64_t(angle) + turn.Degrees();
-    angle = int32_t(sum > 360 ? sum - 360 : sum < -360 ? sum + 360 : sum);
+    const int64_t sum = int64_t(LayerAngle(font)) + turn.Degrees();
+    SetLayerAngle(font, int(sum > 360 ? sum - 360 : sum < -360 ? sum + 360 : sum));
     TDrawn text = DrawText(font, layer.nGraphic);
     TBitmap mask;
     if (layer.UseMark) {

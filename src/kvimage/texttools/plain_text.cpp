@@ -10,14 +10,8 @@ namespace kvimage
 {
 namespace
 {
-constexpr int EdgeMark = 888;
-constexpr int Starts[] = {-1, -3, -2}; // of wrap-around text: on top, at the bottom, the full circle
+constexpr int Starts[] = {TWrapAround::OnTop, TWrapAround::AtBottom, TWrapAround::FullCircle};
 constexpr int StartAtAngle = std::size(Starts);
-
-int32_t Packed(int low, int high)
-{
-    return int32_t(uint32_t(high) << 16 | uint16_t(low));
-}
 
 // Text in one font, in one of eight arrangements.
 class TForm7 : public TTextDialog
@@ -117,25 +111,22 @@ private:
         const TkvFont& font = layer.nFont;
         const TqzGraphic& graphic = layer.nGraphic;
         const int style = font.nStyle >= tsLines && font.nStyle <= ts3D ? font.nStyle : 0;
-        const int low = int16_t(font.RCValue), high = int16_t(font.RCValue >> 16);
         anchor = {layer.lx, layer.ly};
         Cb3->setCurrentIndex(style);
-        SpinEdit5->SetValue(font.UnderLineWidth % 360);
-        if (style == tsLines || style == tsColumns) {
-            SpinEdit2->SetValue(low);
-            SpinEdit3->SetValue(high);
-        }
-        if (style >= tsTurnedLine && style <= tsCircle)
-            SpinEdit1->SetValue(font.RCValue % 360);
-        if (style == tsCircle || style == tsWrapAround)
-            SpinEdit2->SetValue(graphic.pts[0].x);
+        SpinEdit5->SetValue(LayerAngle(font) % 360);
+        const auto [letter, line] = SpacingOf(font, graphic);
+        SpinEdit2->SetValue(letter);
+        SpinEdit3->SetValue(line);
+        if (HasAngle(style))
+            SpinEdit1->SetValue(StyleAngle(font) % 360);
         if (style == tsWrapAround) {
-            // Without a radius it is a full circle.
-            Start->setCurrentIndex(int(std::ranges::find(Starts, high == 0 ? Starts[2] : low) - Starts));
-            StartAngle->SetValue(low % 360);
-            if (high != 0)
-                Radius->SetValue(uint16_t(high));
-            Inside->setChecked(font.nOther);
+            const auto [start, radius, inside] = WrapAroundOf(font);
+            const int choice = radius == 0 ? TWrapAround::FullCircle : start;
+            Start->setCurrentIndex(int(std::ranges::find(Starts, choice) - Starts));
+            StartAngle->SetValue(start % 360);
+            if (radius != 0)
+                Radius->SetValue(radius);
+            Inside->setChecked(inside);
         }
         if (style == tsFree)
             for (int i = 0; i < std::min(int(FreeLetterBoxes(font).size()), MaxFreeLetters); ++i) {
@@ -151,30 +142,18 @@ private:
             UseTex->setChecked(set.UseTex);
             UseLight->setChecked(set.UseLight);
         }
-        if (graphic.ptsCount == EdgeMark) {
-            ComboBox2->setCurrentIndex(GetPenStyleID(graphic.nPenStyle));
-            ComboBox3->setCurrentIndex(GetFillModeID(graphic.nFillMode));
-            SpinEdit4->SetValue(graphic.nPenWidth);
-            CheckBox2->setChecked(graphic.nWidth != 1);
-        }
+        const TTextEdge edge = EdgeOf(font, graphic);
+        ShowEdge(edge);
+        CheckBox2->setChecked(!edge.opaque);
     }
 
-    int32_t RCValue() const
+    static bool HasAngle(int style) { return style >= tsTurnedLine && style <= tsCircle; }
+
+    TWrapAround Around() const
     {
-        switch (Cb3->currentIndex()) {
-        case tsLines:
-        case tsColumns:
-            return Packed(SpinEdit2->Value(), SpinEdit3->Value());
-        case tsWrapAround:
-            return Packed(Start->currentIndex() == StartAtAngle ? StartAngle->Value()
-                                                                : Starts[Start->currentIndex()],
-                          Radius->Value());
-        case tsFree:
-        case ts3D:
-            return 0;
-        default:
-            return SpinEdit1->Value();
-        }
+        const int start = Start->currentIndex();
+        return {start == StartAtAngle ? StartAngle->Value() : Starts[start], Radius->Value(),
+                Inside->isChecked()};
     }
 
     void ReadText(TkvFont& font)
@@ -201,21 +180,17 @@ private:
         font.FontStyle = Font.Style;
         font.FontColor = Font.Color;
         font.nStyle = int16_t(Cb3->currentIndex());
-        font.RCValue = RCValue();
-        font.nOther = font.nStyle == tsWrapAround && Inside->isChecked();
         font.nOptimize = uint8_t(Cb4->currentIndex());
-        font.UnderLineWidth = SpinEdit5->Value();
         font.nMaxWidth = LineWidth();
-
-        const bool plain =
-            ComboBox2->currentIndex() == 0 && ComboBox3->currentIndex() == 1 && CheckBox2->isChecked();
-        graphic.ptsCount = plain ? 0 : EdgeMark;
-        graphic.nPenStyle = GetPenStyle(ComboBox2->currentIndex());
-        graphic.nFillMode = GetFillMode(ComboBox3->currentIndex());
-        graphic.nFillColor = clWhite;
-        graphic.nPenWidth = uint8_t(SpinEdit4->Value());
-        graphic.nWidth = !CheckBox2->isChecked();
-        graphic.pts[0].x = SpinEdit2->Value();
+        SetLayerAngle(font, SpinEdit5->Value());
+        // Styles share fields, so those that this one does not have go first.
+        SetWrapAround(font, font.nStyle == tsWrapAround ? Around() : TWrapAround());
+        if (font.nStyle != tsWrapAround)
+            SetStyleAngle(font, HasAngle(font.nStyle) ? SpinEdit1->Value() : 0);
+        SetSpacing(font, graphic, {SpinEdit2->Value(), SpinEdit3->Value()});
+        TTextEdge edge = Edge();
+        edge.opaque = !CheckBox2->isChecked();
+        SetEdge(font, graphic, edge);
         if (font.nStyle == ts3D)
             Settxt3DSet(graphic, {ZV->Value(), Rx->Value(), Ry->Value(), Rz->Value(), UseTex->isChecked(),
                                   UseLight->isChecked()});

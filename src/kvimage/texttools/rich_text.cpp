@@ -68,7 +68,7 @@ public:
         SpeedButton6 = Check(this, "SpeedButton6", "竖向排列", font.nStyle == tsColumns);
         SpeedButton7 =
             Check(this, "SpeedButton7", "按角度旋转",
-                  font.nStyle == tsTurnedLine || (font.nStyle == tsColumns && font.RCValue % 360 != 0));
+                  font.nStyle == tsTurnedLine || (font.nStyle == tsColumns && LayerAngle(font) % 360 != 0));
         AddEffects(true);
         AddRow({Caption("对齐:"), ComboBox4, Caption("平滑:"), Cb4, Caption("特效:"), ComboBox1});
         AddRow({Caption("字间距:"), SpinEdit2, Caption("行间距:"), SpinEdit3, Caption("行宽:"), Widths});
@@ -112,15 +112,17 @@ private:
         TkvFont font = layer.nFont;
         if (font.nUseRTF)
             return font;
-        const bool line = font.nStyle == tsTurnedLine, edged = layer.nGraphic.ptsCount == 888;
+        TqzGraphic graphic = layer.nGraphic;
+        const bool line = font.nStyle == tsTurnedLine;
+        const TTextSpacing spacing = SpacingOf(font, graphic);
+        const TTextEdge edge = EdgeOf(font, graphic);
+        const int angle = (line ? StyleAngle(font) % 360 : 0) + LayerAngle(font) % 360;
+        SetLayerAngle(font, 0);
         font.nUseRTF = true;
         std::ranges::fill(font.nTextFontID, 0);
-        font.TxtSpace = line ? 0 : int16_t(font.RCValue);
-        font.LineSpace = line ? 0 : int16_t(font.RCValue >> 16);
-        font.RCValue = (line ? font.RCValue % 360 : 0) + std::exchange(font.UnderLineWidth, 0) % 360;
-        font.FrameStyle = edged ? GetPenStyleID(layer.nGraphic.nPenStyle) : 0;
-        font.FillMode = edged ? GetFillModeID(layer.nGraphic.nFillMode) : 1;
-        font.FrameWidth = edged ? layer.nGraphic.nPenWidth : 1;
+        SetSpacing(font, graphic, spacing);
+        SetEdge(font, graphic, edge);
+        SetLayerAngle(font, angle);
         if (line) {
             font.nMaxWidth = 0;
             SetText(font.nText, TextOf(font.nText).remove('\r').replace('\n', ' '));
@@ -164,17 +166,14 @@ private:
 
     void Fill(const TkvFont& font)
     {
-        SpinEdit1->SetValue(font.RCValue % 360);
+        SpinEdit1->SetValue(LayerAngle(font) % 360);
         SpinEdit1->setEnabled(SpeedButton7->isChecked());
-        SpinEdit2->SetValue(font.TxtSpace);
-        SpinEdit3->SetValue(font.LineSpace);
+        const auto [letter, line] = SpacingOf(font, Draft.Layer().nGraphic);
+        SpinEdit2->SetValue(letter);
+        SpinEdit3->SetValue(line);
         if (!Draft.IsNew)
             Widths->setEditText(QString::number(font.nMaxWidth));
-        if (font.FrameWidth > 0) {
-            ComboBox2->setCurrentIndex(std::clamp(font.FrameStyle, 0, ComboBox2->count() - 1));
-            ComboBox3->setCurrentIndex(std::clamp(font.FillMode, 0, ComboBox3->count() - 1));
-            SpinEdit4->SetValue(font.FrameWidth);
-        }
+        ShowEdge(EdgeOf(font, Draft.Layer().nGraphic));
         const QString text = TextOf(font.nText);
         QTextCursor cursor(RichEdit1->document());
         cursor.setBlockCharFormat(FormatOf(FontIn(font)));
@@ -244,7 +243,7 @@ private:
         return true;
     }
 
-    QString Read(TkvFont& font, TqzGraphic&) override
+    QString Read(TkvFont& font, TqzGraphic& graphic) override
     {
         if (!ReadText(font))
             return "文字格式过多！";
@@ -254,16 +253,12 @@ private:
             font.nStyle = tsTurnedLine;
         else if (font.nStyle == tsColumns || font.nStyle == tsTurnedLine)
             font.nStyle = tsLines;
-        if (AngleOf(font) == &TkvFont::RCValue)
-            font.RCValue = SpinEdit1->Value();
-        font.TxtSpace = SpinEdit2->Value();
-        font.LineSpace = SpinEdit3->Value();
+        SetLayerAngle(font, SpinEdit1->Value());
+        SetSpacing(font, graphic, {SpinEdit2->Value(), SpinEdit3->Value()});
+        SetEdge(font, graphic, Edge());
         font.LineAlign = ComboBox4->currentIndex();
         font.nMaxWidth = LineWidth();
         font.nOptimize = uint8_t(Cb4->currentIndex());
-        font.FrameStyle = ComboBox2->currentIndex();
-        font.FillMode = ComboBox3->currentIndex();
-        font.FrameWidth = SpinEdit4->Value();
         return {};
     }
 

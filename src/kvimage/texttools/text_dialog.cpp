@@ -212,6 +212,20 @@ int TTextDialog::LineWidth() const
     return leading.match(Widths->currentText()).captured(1).toInt();
 }
 
+void TTextDialog::ShowEdge(const TTextEdge& edge)
+{
+    ComboBox2->setCurrentIndex(GetPenStyleID(edge.pen));
+    ComboBox3->setCurrentIndex(GetFillModeID(edge.fill));
+    SpinEdit4->SetValue(edge.width);
+}
+
+TTextEdge TTextDialog::Edge() const
+{
+    return {.pen = GetPenStyle(ComboBox2->currentIndex()),
+            .width = SpinEdit4->Value(),
+            .fill = GetFillMode(ComboBox3->currentIndex())};
+}
+
 void TTextDialog::AddRow(std::initializer_list<QWidget*> controls)
 {
     const int row = Grid->rowCount();

@@ -58,6 +58,8 @@ protected:
     void ShowFont(const TFont& font);
     void AddEffects(bool keepLast);
     int LineWidth() const;
+    void ShowEdge(const TTextEdge& edge);
+    TTextEdge Edge() const;                                // without a ground
     void AddEditor(QWidget* editor);                       // with the grid below it
     void AddRow(std::initializer_list<QWidget*> controls); // of the grid; the last takes the rest
     QLabel* Caption(const QString& text) { return new QLabel(text, this); }

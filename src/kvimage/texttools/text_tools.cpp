@@ -23,8 +23,8 @@ bool IsOnText(const TqzImageVcl& img, TPoint point)
 // The rich dialog has controls for all that such a text holds.
 bool CanBecomeRich(const TqzLayer& layer)
 {
-    const bool opaque = layer.nGraphic.ptsCount == 888 && layer.nGraphic.nWidth == 1;
-    return !opaque && IsOneOf(layer.nFont.nStyle, tsLines, tsTurnedLine, tsColumns);
+    return !EdgeOf(layer.nFont, layer.nGraphic).opaque &&
+           IsOneOf(layer.nFont.nStyle, tsLines, tsTurnedLine, tsColumns);
 }
 
 void EditText(TForm2& document, bool preferRich)
