@@ -37,7 +37,7 @@ TEST_F(MainWindow, EnablesItemsByDocumentAndClipboard)
     EXPECT_EQ(enabled(), "N1 N8 N84");
 }
 
-TEST_F(MainWindow, HasNothingThatStaysGrey)
+TEST_F(MainWindow, HasNothingThatStaysGreyOrStandsTwice)
 {
     TGreyItems grey(main, ":/animator/menus.tsv");
     QGuiApplication::clipboard()->setImage(Filled(2, 2, 0).View().copy());
@@ -45,6 +45,7 @@ TEST_F(MainWindow, HasNothingThatStaysGrey)
     grey.Look();
     EXPECT_GT(grey.Seen(), 90);
     EXPECT_EQ(grey.Names().join('\n').toStdString(), "");
+    EXPECT_EQ(grey.Twins().join('\n').toStdString(), "");
 }
 
 TEST_F(MainWindow, NewAnimationsAreNumberedAndOfferTheLastSize)

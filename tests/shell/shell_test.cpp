@@ -338,10 +338,11 @@ TEST(MainWindow, OffersWhatTheDocumentAllows)
     EXPECT_FALSE(main.Navigator().Image1->PictureSize().isEmpty()); // it has caught up
 }
 
-TEST_F(WindowTest, HasNothingThatStaysGrey)
+TEST_F(WindowTest, HasNothingThatStaysGreyOrStandsTwice)
 {
     TGreyItems grey(main, ":/shell/menus.tsv");
     Open({200, 100});
+    document->setWindowTitle("甲");
     TakePlace(*img, *FullDocument());
     ShowChanges(*document, chCanvas);
     Choose(1);
@@ -356,6 +357,7 @@ TEST_F(WindowTest, HasNothingThatStaysGrey)
     }
     EXPECT_GT(grey.Seen(), 500);
     EXPECT_EQ(grey.Names().join('\n').toStdString(), "");
+    EXPECT_EQ(grey.Twins().join('\n').toStdString(), "");
 }
 
 TEST(ColorTable, KeepsRecentColorsInAFile)

@@ -1,5 +1,6 @@
 #pragma once
-// Finds what a user can see in the main window of either program but can never click.
+// Finds what a user can see in the main window of either program but can never click, and what a menu shows
+// twice.
 
 #include "support/test_data.h"
 
@@ -28,6 +29,7 @@ public:
             emit menu->aboutToShow();
             if (menu->menuAction()->isVisible())
                 Look(*menu);
+            CompareCaptions(*menu);
         }
         for (const QToolBar* bar : main.template findChildren<QToolBar*>())
             Look(*bar);
@@ -40,6 +42,7 @@ public:
     // What was grey at every look.
     QStringList Names() const { return enabled.keys(false); }
     int Seen() const { return int(enabled.size()); }
+    const QStringList& Twins() const { return twins; }
 
 private:
     // Some captions change with the state.
@@ -54,7 +57,20 @@ private:
                 enabled[list.objectName() + ' ' + NameOf(*item)] |= item->isEnabled();
     }
 
+    void CompareCaptions(const QMenu& menu)
+    {
+        QSet<QString> captions;
+        for (const QAction* item : menu.actions()) {
+            if (!item->isVisible() || item->isSeparator())
+                continue;
+            if (captions.contains(item->text()))
+                twins << menu.objectName() + ' ' + item->text();
+            captions.insert(item->text());
+        }
+    }
+
     TMain& main;
+    QStringList twins;
     QSet<QMenu*> menus;
     QMap<QString, bool> enabled;
 };

@@ -214,17 +214,6 @@ template <bool Enlarges, bool Area> void ZoomClick(TForm1& main)
         ResampleImage(main, *size, method >= 0 && method <= 3 ? method : BestZoomMethod, img.PicDPI);
 }
 
-void AddFactorItems(TForm1& main)
-{
-    for (int n = 2; n <= 10; ++n) {
-        const QString times = QString("%1 倍").arg(n), part = QString("1/%1").arg(n);
-        main.AddItem("B2", times, "BigZoomClick", n);
-        main.AddItem("N22", part, "SmallZoomClick", n);
-        main.AddItem("W1", times, "BigZoom1Click", n);
-        main.AddItem("Z1", part, "SmallZoom1Click", n);
-    }
-}
-
 // Image > Crop to the selection
 void N357Click(TForm1& main)
 {
@@ -276,8 +265,6 @@ void N36Click(TForm1& main)
     if (TForm2* const document = CommandDocument(main))
         ShowPictureHistogram(*document);
 }
-
-const TStartStep factors{15, "正在创建菜单...", AddFactorItems};
 
 const TCommands commands{
     {"N19Click", N19Click},
