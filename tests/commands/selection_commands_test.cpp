@@ -160,6 +160,29 @@ TEST_F(SelectionCommands, GrowShapesByTheirCornersAndOthersByTheirEdge)
     EXPECT_LT(edge, 160);
 }
 
+TEST_F(SelectionCommands, LeaveNothingOfARectangleShrunkByMoreThanHalf)
+{
+    Open({200, 200});
+    img->SelRgn.nType = skPolygon;
+    img->SelRgn.nRgnPts = {{59, 59}, {140, 59}, {140, 140}, {59, 140}};
+    img->CreateRgnBmp(0, 0, 0, 0, false);
+    img->SelRgn.nSeled = true;
+    int amount = 39;
+    DialogAnswer = [&](QDialog& dialog) {
+        dialog.findChild<TSpinEdit*>("SpinEdit1")->SetValue(amount);
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("N234");
+    EXPECT_EQ(SelectedBox(img->SelRgn.nRgn), (TRect{99, 99, 101, 101}));
+    document->UnDoHistory();
+    amount = 60;
+    ExpectMessage("没有选中任何像素。");
+    main.RunItem("N234");
+    EXPECT_FALSE(img->SelRgn.nSeled);
+    document->UnDoHistory();
+    EXPECT_EQ(SelectedBox(img->SelRgn.nRgn), (TRect{60, 60, 140, 140}));
+}
+
 TEST_F(SelectionCommands, KeepASelectionInAFile)
 {
     const QTemporaryDir folder;

@@ -176,12 +176,18 @@ TEST_F(SelectionPaint, RecordsThePlaneThatIsStroked)
 
 TEST_F(SelectionPaint, ThePencilsRingIsAsWideAsItsLineAndEmptyInside)
 {
-    SelectMask({{50, 0, 150, 100}});
-    for (const int width : {1, 2, 3, 4, 5, 9, 20}) {
-        const TBitmap ring = EdgeRing(img->SelRgn.nRgn, width, 1);
-        EXPECT_NEAR(std::accumulate(ring.Row(50), ring.Row(50) + 100, 0) / 255.0, width, 1.5 + width / 8.0)
-            << width;
-        EXPECT_EQ(ring.Row(50)[100], 0) << width;
+    Open({1000, 600});
+    SelectMask({{0, 0, 600, 600}});
+    for (const int width : {1, 2, 3, 4, 5, 9, 20, 21, 100, 255}) {
+        const TSelRgn ring = EdgeRing(img->SelRgn, width, 1);
+        const TBitmap row = MaskIn(ring, {-200, 300, 800, 301});
+        const auto covered = [&](int from, int to) {
+            return std::accumulate(row.Row(0) + from + 200, row.Row(0) + to + 200, 0) / 255.0;
+        };
+        const double tolerance = 1.5 + std::min(width, 20) / 8.0;
+        EXPECT_NEAR(covered(-200, 200), width, tolerance) << width; // the canvas ends here
+        EXPECT_EQ(covered(250, 350), 0) << width;
+        EXPECT_NEAR(covered(400, 800), width, tolerance) << width;
     }
 }
 

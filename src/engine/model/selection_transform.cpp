@@ -116,6 +116,7 @@ bool TqzImageVcl::ZoomSelRgn(float value)
         TkvBitmapEx mask = EmptyMask(SelRgn.nRgn.Box());
         TCanvas(mask).Draw((width - Nw) / 2, (height - Nh) / 2, zoomed);
         SelRgn.nRgn = std::move(mask);
+        SelRgn.nType = skMask;
         return true;
     });
 }

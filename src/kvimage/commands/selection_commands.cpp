@@ -20,15 +20,20 @@ TForm2* SelectedDocument(TForm1& main)
 void ChangeSelection(TForm1& main, const QString& step, const std::function<bool(TqzImageVcl&)>& make,
                      const TCommandRun& run)
 {
+    bool selects = false;
     const bool made = RunCommand(main, {chSelection, run.Failure, run.Status}, [&](TForm2& document) {
         if (!step.isEmpty())
             document.AddSelRgnChangeHistory(step);
-        return make(*document.qzImg);
+        const bool done = make(*document.qzImg);
+        selects = document.qzImg->SelRgn.nSeled;
+        return done;
     });
-    if (!made)
+    if (!made || !selects)
         return;
     const TSelRgn& sel = main.ActiveDocument()->qzImg->SelRgn;
-    if (sel.nSeled && !HasOutline(sel))
+    if (!sel.nSeled)
+        ShowMessage(&main, "没有选中任何像素。", QMessageBox::Warning);
+    else if (!HasOutline(sel))
         ShowMessage(&main, "提示：任何像素都不大于50%选择，选区边将不可见（但此时选区是存在的）。",
                     QMessageBox::Warning);
 }

@@ -144,20 +144,78 @@ bool RoundMask(TqzImageVcl& img, int size)
     });
 }
 
-TBitmap EdgeRing(const TBitmap& mask, int width, int threads)
+// The ring between the mask moved outward and moved inward.
+static void BlurredRing(TBitmap& mask, int width, int threads)
 {
     const double radius = std::max(width / 4.0, 0.6);
     const int half = Trunc(width / 2.0 + 0.5);
     const TChannelMap inner = Tabulated(EdgeRamp(half, radius, false)),
                       outer = Tabulated(EdgeRamp(half, radius, true));
-    TBitmap ring = mask;
-    GaussBlur8Wide(ring, radius, threads);
-    for (int y = 0; y < ring.Height(); ++y)
-        std::transform(mask.Row(y), mask.Row(y) + mask.Width(), ring.Row(y), ring.Row(y),
-                       [&](uint8_t sharp, uint8_t blurred) {
-                           const int value = std::abs((width == 1 ? sharp : outer[blurred]) - inner[blurred]);
-                           return uint8_t(radius < 1 && value < 64 ? std::max(value - 26, 0) : value);
+    TBitmap blurred = mask;
+    GaussBlur8Wide(blurred, radius, threads);
+    for (int y = 0; y < mask.Height(); ++y)
+        std::transform(mask.Row(y), mask.Row(y) + mask.Width(), blurred.Row(y), mask.Row(y),
+                       [&](uint8_t sharp, uint8_t value) {
+                           const int ring = std::abs((width == 1 ? sharp : outer[value]) - inner[value]);
+                           return uint8_t(radius < 1 && ring < 64 ? std::max(ring - 26, 0) : ring);
                        });
+}
+
+// The pixels beside the edge get 0, all others 255.
+static TBitmap BesideEdge(const TBitmap& mask)
+{
+    const auto selected = [&](int x, int y) { return mask.Row(y)[x] >= 128; };
+    TBitmap beside = EmptyMask(mask.Box());
+    beside.Fill(255);
+    for (int y = 1; y < mask.Height(); ++y)
+        for (int x = 1; x < mask.Width(); ++x) {
+            if (selected(x, y) != selected(x - 1, y))
+                beside.Row(y)[x] = beside.Row(y)[x - 1] = 0;
+            if (selected(x, y) != selected(x, y - 1))
+                beside.Row(y)[x] = beside.Row(y - 1)[x] = 0;
+        }
+    return beside;
+}
+
+// All within half the width of the edge, by exact distances: first along the columns, then along the rows.
+static void WideRing(TBitmap& mask, int width, int threads)
+{
+    const int reach = width / 2 + 1;
+    TBitmap away = BesideEdge(mask);
+    const auto step = [&](int from, int to) {
+        std::transform(away.Row(from), away.Row(from) + away.Width(), away.Row(to), away.Row(to),
+                       [](uint8_t near, uint8_t own) { return uint8_t(std::min<int>(near + 1, own)); });
+    };
+    for (int y = 1; y < away.Height(); ++y)
+        step(y - 1, y);
+    for (int y = away.Height() - 1; y > 0; --y)
+        step(y, y - 1);
+    RunBands(mask.Height(), threads, [&](int first, int last) {
+        std::vector<uint16_t> squares(mask.Width() + 2 * reach, uint16_t(reach * reach)), least;
+        for (int y = first; y < last; ++y) {
+            std::transform(away.Row(y), away.Row(y) + mask.Width(), squares.begin() + reach,
+                           [=](int distance) { return uint16_t(std::pow(std::min(distance, reach), 2)); });
+            least.assign(mask.Width(), uint16_t(reach * reach));
+            for (int dx = -reach; dx <= reach; ++dx)
+                for (int x = 0; x < mask.Width(); ++x)
+                    least[x] = std::min<uint16_t>(least[x], squares[x + dx + reach] + dx * dx);
+            std::transform(least.begin(), least.end(), mask.Row(y), [=](int square) {
+                return Clamp255(Round(255 * (width / 2.0 - std::sqrt(square))));
+            });
+        }
+    });
+}
+
+TSelRgn EdgeRing(const TSelRgn& sel, int width, int threads)
+{
+    constexpr int Blurred = 20; // the widest line for which the ramps suit the blur
+    const int margin = width + 2;
+    const TRect box = SelectedBox(sel.nRgn).Moved(sel.Lx, sel.Ly);
+    TSelRgn ring;
+    ring.Lx = box.left - margin;
+    ring.Ly = box.top - margin;
+    ring.nRgn = MaskIn(sel, {ring.Lx, ring.Ly, box.right + margin, box.bottom + margin});
+    (width <= Blurred ? BlurredRing : WideRing)(ring.nRgn, width, threads);
     return ring;
 }
 
@@ -248,6 +306,16 @@ static void Reshape(TForm1& main, const QString& step, const QString& status,
     ChangeSelection(main, step, change, {.Status = status});
 }
 
+// The sides of a rectangle would pass each other: nothing is left of it.
+static bool Shrink(TqzImageVcl& img, int amount)
+{
+    const TRect box = BoxAround(img.SelRgn.nRgnPts);
+    if (!IsRectangle(img.SelRgn) || std::min(box.Width(), box.Height()) - 1 > 2 * int64_t(amount))
+        return img.ShouSuoSelRgn(amount);
+    Replace(img.SelRgn, EmptySelection(img, img.CurrID));
+    return true;
+}
+
 // Select > Expand, Contract
 static void GrowOrShrink(TForm1& main, bool grow)
 {
@@ -259,9 +327,8 @@ static void GrowOrShrink(TForm1& main, bool grow)
         return;
     const int amount = dialog.Amount();
     if (IsShape(*sel))
-        Reshape(main, grow ? "扩展选区" : "收缩选区", "正在调整选区...", [=](TqzImageVcl& img) {
-            return grow ? img.KuozhanSelrgn(amount) : img.ShouSuoSelRgn(amount);
-        });
+        Reshape(main, grow ? "扩展选区" : "收缩选区", "正在调整选区...",
+                [=](TqzImageVcl& img) { return grow ? img.KuozhanSelrgn(amount) : Shrink(img, amount); });
     else
         Reshape(main, "羽化", "正在调整选区...",
                 [=](TqzImageVcl& img) { return GrowMask(img, grow ? amount : -amount); });

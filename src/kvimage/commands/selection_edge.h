@@ -12,8 +12,8 @@ namespace kvimage
 bool GrowMask(TqzImageVcl& img, int amount);
 bool FeatherMask(TqzImageVcl& img, double radius);
 bool RoundMask(TqzImageVcl& img, int size);
-// A mask that covers the edge of another one, about as wide as asked.
-TBitmap EdgeRing(const TBitmap& mask, int width, int threads);
+// A mask that covers the edge of another one on both sides, about as wide as asked.
+TSelRgn EdgeRing(const TSelRgn& sel, int width, int threads);
 
 // Asks by how many pixels to expand or contract the selection.
 class TForm46 : public TDialog

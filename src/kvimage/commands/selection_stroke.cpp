@@ -79,10 +79,7 @@ void DrawShape(const TPaintPlanes& planes, const TStroke& stroke)
 // A mask has no line to follow: it gets a ring, of which only the width is an option.
 void DrawRing(TPaintPlanes planes, const TStroke& stroke)
 {
-    TSelRgn ring;
-    ring.Lx = stroke.Sel.Lx;
-    ring.Ly = stroke.Sel.Ly;
-    ring.nRgn = EdgeRing(stroke.Sel.nRgn, stroke.Options.LineWidth, planes.Threads);
+    const TSelRgn ring = EdgeRing(stroke.Sel, stroke.Options.LineWidth, planes.Threads);
     planes.Sel = &ring;
     EachPixel(planes, planes.Pixels.Box(), [&](int x, int y, int cover) {
         TPixel& pixel = planes.Pixels.Pixels(y)[x];
