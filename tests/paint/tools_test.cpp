@@ -1,6 +1,8 @@
 #include "docwindow/history.h"
+#include "docwindow/tool_codes.h"
 #include "model/blend.h"
 #include "model/selection.h"
+#include "paint/brush_list.h"
 #include "shell/mask_thumbnail.h"
 #include "shell/option_bar.h"
 #include "shell/toolbox.h"
@@ -137,6 +139,28 @@ TEST_F(PaintTools, PaintStraightFromTheLastPressWithShift)
     for (const int x : {20, 50, 79})
         EXPECT_EQ(img->Layers[0].Data.Pixel(x, 50), paint) << x;
     EXPECT_NE(img->Layers[0].Data.Pixel(90, 50), paint);
+}
+
+// Whatever the last brush did.
+TEST_F(PaintTools, EraseAMaskInPlainBlackAlongThePointer)
+{
+    UseMask();
+    main.Tools().SetForeColor(clWhite);
+    auto* const brushes = main.findChild<TBrushList*>();
+    brushes->TakeCategory("图案");
+    brushes->Choose(brushes->row(brushes->findItems("落叶", Qt::MatchExactly).value(0)));
+    main.SetToolCode(tcBrush);
+    Drag({20, 20}, {60, 20});
+    document->UnDoHistory();
+    brushes->TakeCategory("没有"); // a plain dot
+    main.SetToolCode(tcEraser);
+    Drag({20, 50}, {60, 50});
+    const TBitmap& mask = img->Layers[0].Mark;
+    for (int x = 0; x < 200; ++x)
+        for (int y = 0; y < 100; ++y) {
+            const bool erased = y == 50 && x >= 20 && x <= 60;
+            EXPECT_TRUE(erased ? mask.Pixel(x, y).g < 64 : mask.Color(x, y) == clWhite) << x << ',' << y;
+        }
 }
 
 TEST_F(PaintTools, KeepOnlyTheRectangleOfAStroke)

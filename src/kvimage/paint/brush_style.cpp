@@ -88,8 +88,8 @@ TStamper BrushStamper(const TToolOptions& options)
 TStamper EraserStamper(const TToolOptions& options, TColor color)
 {
     TStamper stamper;
-    stamper.Color = options.ForeColor;
     stamper.penbmp = LoadTip(options.BrushFile, color);
+    stamper.Paint(PixelOf(color));
     stamper.nPenWidth = stamper.penbmp.Width();
     stamper.nPenHeight = stamper.penbmp.Height();
     stamper.Resize(options.BrushWidth, options.BrushHeight);

@@ -19,6 +19,6 @@ struct TStyleError : std::runtime_error
 
 // The chosen style in the size of the option bar.
 TStamper BrushStamper(const TToolOptions& options);
-// The same for the eraser: the whole picture is one tip.
+// The same for the eraser: the whole picture is one tip, which paints in this colour alone.
 TStamper EraserStamper(const TToolOptions& options, TColor color);
 }

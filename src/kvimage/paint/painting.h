@@ -15,7 +15,6 @@ struct TMark;
 struct TPaintMemory
 {
     std::optional<TPoint> anchor; // the last press, in the picture: Shift paints from there
-    TPenVariation variation;      // of the last brush stroke
 };
 TPaintMemory& PaintMemory(TForm2& document);
 

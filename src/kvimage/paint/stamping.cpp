@@ -62,6 +62,13 @@ void TStamper::Resize(int width, int height)
     nPenHeight = height;
 }
 
+void TStamper::Paint(TPixel color)
+{
+    for (int y = 0; y < penbmp.Height(); ++y)
+        for (TPixel32& pixel : std::span(penbmp.Pixels32(y), penbmp.Width()))
+            pixel = WithAlpha(color, pixel.a);
+}
+
 void TStamper::Restart()
 {
     nPenIdx = nPenOldRev = stamps = 0;
@@ -107,11 +114,7 @@ void TStamper::TakeColor()
     const uint8_t r = near(RedOf(Color), Variation.nPenRndRed),
                   g = near(GreenOf(Color), Variation.nPenRndGreen),
                   b = near(BlueOf(Color), Variation.nPenRndBlue);
-    for (int y = 0; y < penbmp.Height(); ++y)
-        for (int x = 0; x < penbmp.Width(); ++x) {
-            TPixel32& pixel = penbmp.Pixels32(y)[x];
-            pixel = {b, g, r, pixel.a};
-        }
+    Paint({b, g, r});
 }
 
 int TStamper::NextAngle(TPoint from, TPoint to)

@@ -32,6 +32,7 @@ public:
     TPoint Press;           // in the picture
 
     void Resize(int width, int height); // the tip, and a sheet by the same factors
+    void Paint(TPixel color);           // the tip; its coverage stays
     void Restart();                     // the first cell and the first angle again
     TPoint Spacing(int percent) const;  // between two stamps, by the size of the tip; 0 leaves it free
     // All that a stamp centred there may touch.

@@ -154,12 +154,7 @@ public:
     TBrushTool() : TStrokeTool(crDraw) {}
 
 protected:
-    TStamper Tip(TForm2& document, const TToolOptions& options) const override
-    {
-        TStamper stamper = BrushStamper(options);
-        PaintMemory(document).variation = stamper.Variation;
-        return stamper;
-    }
+    TStamper Tip(TForm2&, const TToolOptions& options) const override { return BrushStamper(options); }
     QString StepName(const TForm2&, bool) const override { return "画笔"; }
     void Stamp(const TPaintPlanes& planes, TPoint at, const TToolOptions& options, bool) override
     {
@@ -169,7 +164,7 @@ protected:
 
 const TToolRow brush{21, [] { return std::make_unique<TBrushTool>(); }};
 
-// Takes from the layer's alpha; a mask is painted black. Its stamps vary as those of the last brush stroke.
+// Takes from the layer's alpha; a mask is painted black.
 class TEraser : public TStrokeTool
 {
 public:
@@ -178,9 +173,7 @@ public:
 protected:
     TStamper Tip(TForm2& document, const TToolOptions& options) const override
     {
-        TStamper stamper = EraserStamper(options, PaintsOnMask(document) ? clBlack : options.BackColor);
-        stamper.Variation = PaintMemory(document).variation;
-        return stamper;
+        return EraserStamper(options, PaintsOnMask(document) ? clBlack : options.BackColor);
     }
     QString StepName(const TForm2& document, bool onmask) const override
     {
