@@ -134,6 +134,29 @@ TEST_F(Files, SavedPicturesOpenAgainWithTheirPixels)
     EXPECT_EQ(main.PopupMenu("N195")->actions()[0]->text(), "&0. " + Path("f.emf"));
 }
 
+TEST_F(Files, ANameWithoutAnExtensionGetsThatOfTheChosenType)
+{
+    qzLoadBitmap(main, TBitmap(4, 4));
+    answer = [&](QDialog& dialog) {
+        if (auto* choice = dynamic_cast<TForm108*>(&dialog)) {
+            choice->findChild<QRadioButton*>("RadioButton4")->setChecked(true); // PNG
+        } else if (auto* file = dynamic_cast<TFileDialog*>(&dialog)) {
+            file->setDirectory(folder.path());
+            auto* const types = file->findChild<QComboBox*>("fileTypeCombo");
+            types->setCurrentIndex(types->findText("Windows", Qt::MatchStartsWith));
+            emit types->activated(types->currentIndex());
+            emit types->textActivated(types->currentText());
+            file->findChild<QLineEdit*>("fileNameEdit")->setText("甲");
+        }
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("A2");
+    EXPECT_EQ(main.ActiveDocument()->windowTitle(), Path("甲.bmp"));
+    QFile file(Path("甲.bmp"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.read(2), "BM");
+}
+
 TEST_F(Files, SavingEndsWrittenCancelledOrFailed)
 {
     qzLoadBitmap(main, TBitmap(4, 4));
@@ -646,6 +669,30 @@ TEST(Gif, KeyColourHasAnEntryOfItsOwn)
             for (int x = 0; x < 64; ++x)
                 EXPECT_EQ(frame.Image.Row(5)[x] == frame.TransparentIndex, x < 8) << colors << ' ' << x;
         }
+}
+
+// A ground that is not quite white. Only a key that the user chooses clears more than its own pixels.
+TEST(Gif, AChosenKeyClearsWhatThePaletteMakesOfIt)
+{
+    TBitmap picture(60, 8);
+    for (int y = 0; y < 8; ++y)
+        for (int x = 0; x < 60; ++x)
+            picture.Pixels(y)[x] = x < 30 ? PixelOf(clWhite - 0x010101 * (x % 3)) : TPixel{0, 0, 200};
+    for (const auto colors : {TGifChoice::System, TGifChoice::Given})
+        for (const bool near : {false, true}) {
+            TGifChoice choice{colors, {clBlack, clWhite, ColorOf(200, 0, 0)}, true, true, clWhite, near};
+            EXPECT_EQ(PaletteColor(picture, choice, picture.Pixel(2, 0)), clWhite);
+            const TGIFFrame frame = BuildGif(picture, choice).Frames[0];
+            for (int x = 0; x < 60; ++x)
+                EXPECT_EQ(frame.Image.Row(5)[x] == frame.TransparentIndex, x < 30 && (near || x % 3 == 0))
+                    << colors << ' ' << x;
+        }
+    // In greys a colour stands for its lightness.
+    const TGifChoice greys{TGifChoice::Greys, {}, true, true, ColorOf(59, 59, 59), true};
+    EXPECT_EQ(PaletteColor(picture, greys, picture.Pixel(40, 0)), greys.Key);
+    const TGIFFrame frame = BuildGif(picture, greys).Frames[0];
+    EXPECT_EQ(frame.Image.Row(0)[40], frame.TransparentIndex);
+    EXPECT_NE(frame.Image.Row(0)[0], frame.TransparentIndex);
 }
 
 TEST(Palette, FewColoursGetTheirShades)

@@ -3,6 +3,7 @@
 #include "codecs/pictures.h"
 #include "model/channels.h"
 #include "platform/files.h"
+#include "platform/palette.h"
 #include "raster/quantize.h"
 #include "ui/file_dialog.h"
 
@@ -12,21 +13,59 @@
 #include <QMouseEvent>
 #include <QScopeGuard>
 
+#include <span>
+
 namespace kvimage
 {
 constexpr int KeyEntry = 255;
 
 // Every entry is its own grey; the key colour takes the place of white.
-static TBitmap InGreys(const TBitmap& picture, std::optional<TColor> key)
+static TBitmap InGreys(const TBitmap& picture, std::optional<TColor> key, bool clearsnear)
 {
     TBitmap greys = TBitmap::Raw(picture.Width(), picture.Height(), 8);
     for (int y = 0; y < picture.Height(); ++y)
         for (int x = 0; x < picture.Width(); ++x) {
             const TPixel pixel = picture.Pixel(x, y);
             const int grey = LumaOf(pixel);
-            greys.Row(y)[x] = !key ? grey : ColorOf(pixel) == *key ? KeyEntry : std::min(grey, KeyEntry - 1);
+            const bool clear =
+                key && (ColorOf(pixel) == *key || (clearsnear && grey == LumaOf(PixelOf(*key))));
+            greys.Row(y)[x] = clear ? KeyEntry : key ? std::min(grey, KeyEntry - 1) : grey;
         }
     return greys;
+}
+
+// For pictures in colour. An optimised one leaves out the key colour.
+static TPalette PaletteOf(const TBitmap& picture, const TGifChoice& choice, int count = 256,
+                          std::optional<TColor> key = {})
+{
+    if (choice.Colors == TGifChoice::System)
+        return TBitmap::SystemPalette();
+    if (choice.Colors == TGifChoice::Given)
+        return choice.Palette;
+    return choice.Dither ? OptimizedPalette(picture, count, key) : BuildOptimizedPalette(picture);
+}
+
+// Gives the key colour to each pixel that no colour of the palette suits better.
+static TBitmap WithKey(const TBitmap& picture, const TPalette& palette, TColor key)
+{
+    TNearestEntries nearest(palette, 256);
+    TBitmap keyed = picture;
+    for (int y = 0; y < keyed.Height(); ++y)
+        for (TPixel& pixel : std::span(keyed.Pixels(y), keyed.Width())) {
+            const TColor color = ColorOf(pixel);
+            if (nearest.Distance(key, color) <= nearest.Distance(palette[nearest(color)], color))
+                pixel = PixelOf(key);
+        }
+    return keyed;
+}
+
+TColor PaletteColor(const TBitmap& picture, const TGifChoice& choice, TPixel pixel)
+{
+    const int grey = LumaOf(pixel);
+    if (choice.Colors == TGifChoice::Greys)
+        return ColorOf(grey, grey, grey);
+    const TPalette palette = PaletteOf(picture, choice);
+    return palette[NearestEntry(palette, 256, ColorOf(pixel))];
 }
 
 TGIFImage BuildGif(const TBitmap& picture, const TGifChoice& choice)
@@ -41,15 +80,14 @@ TGIFImage BuildGif(const TBitmap& picture, const TGifChoice& choice)
     if (choice.Colors == TGifChoice::Greys) {
         const int grey = (RedOf(choice.Key) + GreenOf(choice.Key) + BlueOf(choice.Key)) / 3;
         gif.BackgroundColor = ColorOf(grey, grey, grey);
-        frame.Image = InGreys(picture, key);
+        frame.Image = InGreys(picture, key, choice.ClearsNear);
+    } else if (key && choice.ClearsNear) {
+        const TBitmap keyed = WithKey(picture, PaletteOf(picture, choice), *key);
+        TPalette palette = PaletteOf(keyed, choice, count, key);
+        std::ranges::replace(palette, *key, TColor(palette[KeyEntry])); // which gives way to the key
+        frame.Image = ReduceColors(keyed, palette, choice.Dither, count, key);
     } else {
-        TPalette palette = choice.Palette;
-        if (choice.Colors == TGifChoice::System)
-            palette = TBitmap::SystemPalette();
-        else if (choice.Colors == TGifChoice::Optimized && choice.Dither)
-            palette = OptimizedPalette(picture, count, key);
-        else if (choice.Colors == TGifChoice::Optimized)
-            palette = BuildOptimizedPalette(picture);
+        const TPalette palette = PaletteOf(picture, choice, count, key);
         frame.Image = ReduceColors(picture, palette, choice.Dither, count, key);
     }
     if (key)
@@ -114,11 +152,11 @@ TForm12::TForm12(QWidget* parent, const TBitmap& picture, const QString& file, T
 
     connect(LB, &QListWidget::currentRowChanged, this, &TForm12::Rebuild);
     connect(load, &QPushButton::clicked, this, &TForm12::LoadPalette);
-    connect(Ck, &QCheckBox::toggled, this, &TForm12::Rebuild);
+    connect(Ck, &QCheckBox::toggled, this, &TForm12::KeyChosen);
     connect(Ck1, &QCheckBox::toggled, this, &TForm12::Rebuild);
     connect(Corbox, &TColorBox::Chosen, this, [this] {
         if (Ck->isChecked())
-            Rebuild();
+            KeyChosen();
     });
     Rebuild();
 }
@@ -141,10 +179,8 @@ void TForm12::LoadPalette()
         ShowMessage(this, path + " 不是256色位图！", QMessageBox::Critical);
 }
 
-void TForm12::Rebuild()
+TGifChoice TForm12::Choice() const
 {
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    const auto restore = qScopeGuard(QGuiApplication::restoreOverrideCursor);
     TGifChoice choice;
     choice.Colors = TGifChoice::TColors(std::clamp(LB->currentRow(), 0, int(TGifChoice::Given)));
     if (choice.Colors == TGifChoice::Given)
@@ -153,7 +189,21 @@ void TForm12::Rebuild()
     choice.Dither = Ck1->isChecked();
     choice.Transparent = Ck->isChecked();
     choice.Key = Corbox->Selected();
-    nGIF = BuildGif(IMG, choice);
+    choice.ClearsNear = keychosen;
+    return choice;
+}
+
+void TForm12::KeyChosen()
+{
+    keychosen = true;
+    Rebuild();
+}
+
+void TForm12::Rebuild()
+{
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+    const auto restore = qScopeGuard(QGuiApplication::restoreOverrideCursor);
+    nGIF = BuildGif(IMG, Choice());
 
     // Clear places show the checkerboard of the document window.
     TBitmap shown(IMG.Width(), IMG.Height());
@@ -169,10 +219,12 @@ bool TForm12::eventFilter(QObject* target, QEvent* event)
 {
     if (target == Image1 && event->type() == QEvent::MouseButtonPress) {
         const QPoint at = static_cast<QMouseEvent*>(event)->position().toPoint();
-        if (IMG.Box().Contains(at.x(), at.y())) {
-            Corbox->SetSelected(ColorOf(IMG.Pixel(at.x(), at.y())));
+        const TGIFFrame& frame = nGIF.Frames[0];
+        // A clear place has its colour already.
+        if (IMG.Box().Contains(at.x(), at.y()) && frame.Image.Row(at.y())[at.x()] != frame.TransparentIndex) {
+            Corbox->SetSelected(PaletteColor(IMG, Choice(), IMG.Pixel(at.x(), at.y())));
             if (Ck->isChecked())
-                Rebuild();
+                KeyChosen();
         }
     }
     return TDialog::eventFilter(target, event);

@@ -21,8 +21,11 @@ struct TGifChoice
     bool Dither = true;
     bool Transparent = false; // pixels of the key colour
     TColor Key = clWhite;
+    bool ClearsNear = false; // also pixels whose nearest palette colour is the key colour
 };
 TGIFImage BuildGif(const TBitmap& picture, const TGifChoice& choice);
+// The colour that stands for a pixel of the picture, before anything is cleared.
+TColor PaletteColor(const TBitmap& picture, const TGifChoice& choice, TPixel pixel);
 
 // Reads the palette of a GIF file or an 8-bit BMP file.
 std::optional<TPalette> ReadPalette(const QString& path);
@@ -44,10 +47,13 @@ protected:
 private:
     void AddPalette(const QString& title, const QString& path);
     void LoadPalette();
+    TGifChoice Choice() const;
+    void KeyChosen();
     void Rebuild();
 
     const TBitmap& IMG;
     TGIFImage nGIF;
+    bool keychosen = false; // by the user: an opened GIF that is only saved gets no new holes
     QListWidget* LB;
     QCheckBox *Ck, *Ck1;
     TColorBox* Corbox;
