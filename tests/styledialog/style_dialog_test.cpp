@@ -187,7 +187,7 @@ TEST_F(StyleDialog, ContoursStartStraightAndFitTheRecord)
 
 TEST_F(StyleDialog, OwnStopsOutliveACancelledEditor)
 {
-    const TGradient own{{0x123456, 1}, {0x654321, 0}};
+    const TGradient own{{.Color = 0x123456, .Length = 1}, {.Color = 0x654321}};
     SetLayerShade(*img, 1, 0, 100, 0, own, false, 0);
     Run(spGradient, [&] {
         auto* list = On<QComboBox>(spGradient, "Stops");
@@ -281,6 +281,36 @@ TEST_F(StyleDialog, ContoursFromListAndEditorReachTheLayer)
     });
     EXPECT_TRUE(Layer().nInnerBevelSet.nUseCurve);
     EXPECT_EQ(Layer().nInnerBevelSet.nRGBV[200], 200);
+}
+
+TEST_F(StyleDialog, AnOwnContourComesBackAfterAPreset)
+{
+    const TToneCurve own{{{0, 255}, {77, 31}, {255, 0}}};
+    TStyleValues values = ReadValues(Layer(), spShadow);
+    values.On = values.UseContour = true;
+    values.SetContour(own);
+    ASSERT_TRUE(ApplyValues(*img, 1, spShadow, {}, values));
+    Run(spShadow, [&] {
+        auto* const list = On<QComboBox>(spShadow, "Contour");
+        for (const int entry : {0, list->findText("当前选择")}) {
+            list->setCurrentIndex(entry);
+            emit list->activated(entry);
+        }
+    });
+    EXPECT_EQ(Layer().nProjectionset.nPtsCnt, 3);
+    EXPECT_TRUE(std::ranges::equal(own.Table(), std::span(Layer().nProjectionset.nRGBV, 256)));
+}
+
+TEST_F(StyleDialog, TheToolboxColoursMakeAGradientInEveryDirection)
+{
+    Run(spGradient, [&] {
+        On<QComboBox>(spGradient, "GradientType")->setCurrentIndex(4);
+        auto* const list = On<QComboBox>(spGradient, "Stops");
+        list->setCurrentIndex(ToolboxGradientEntry);
+        emit list->activated(ToolboxGradientEntry);
+    });
+    const TBitmap& picture = Layer().nShadeAddBmp;
+    EXPECT_NE(picture.Color(2, 2), picture.Color(picture.Width() - 3, picture.Height() - 3));
 }
 
 TEST_F(StyleDialog, TakesAPatternFromTheClipboard)

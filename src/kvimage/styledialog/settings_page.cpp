@@ -208,10 +208,13 @@ void TSettingsPage::AddContour()
     list->setMinimumWidth(130);
     rows->Add({use, list, edit});
 
+    const auto own = std::make_shared<TStyleValues>(); // with the curve that the list's last entry stands for
     fills.push_back([=, this] {
+        *own = Values;
+        if (own->Points.size() < 2 && !own->UseContour)
+            own->SetContour({});
         use->setChecked(Values.UseContour);
-        const bool blank = Values.Points.size() < 2 && !Values.UseContour;
-        FillContourList(*list, blank ? TToneCurve().Table() : Values.Table);
+        FillContourList(*list, own->Table);
     });
     const auto take = [this](const TToneCurve& curve) {
         Values.SetContour(curve);
@@ -225,15 +228,18 @@ void TSettingsPage::AddContour()
     });
     connect(list, &QComboBox::activated, this, [=, this] {
         const QString file = list->currentData().toString();
-        if (file.isEmpty())
-            return;
-        if (const std::optional<TToneCurve> curve = kvLoadCurveFromFile(file)) {
+        if (file.isEmpty()) {
+            Values.Points = own->Points;
+            Values.Table = own->Table;
+            Values.UseContour = true;
+            Touch();
+        } else if (const std::optional<TToneCurve> curve = kvLoadCurveFromFile(file)) {
             take(*curve);
-            use->setChecked(true);
         } else {
             ShowMessage(this, "载入等高线失败！", QMessageBox::Critical);
-            Fill();
+            return Fill();
         }
+        use->setChecked(true);
     });
     connect(edit, &QPushButton::clicked, this, [=, this] {
         // A preset may have more points than the layer keeps.
@@ -280,7 +286,8 @@ void TSettingsPage::AddGradient(bool optional)
         const bool cancelled = *clicked == NewGradientEntry && !stored;
         if (!cancelled) {
             const TTools& tools = main.Tools();
-            Values.Stops = stored.value_or(TGradient{{tools.BackColor(), 1}, {tools.ForeColor(), 0}});
+            Values.Stops = stored.value_or(
+                TGradient{{.Color = tools.BackColor(), .Length = 1}, {.Color = tools.ForeColor()}});
             Touch();
         }
         if (*clicked == NewGradientEntry)

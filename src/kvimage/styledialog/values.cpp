@@ -105,7 +105,8 @@ TStyleValues WithGradient(TStyleValues values, bool on, const TShadeAddRcdEx1& r
     }
     if (!on && values.Stops.empty()) {
         const std::vector<TGradient> stored = StoredGradients();
-        values.Stops = stored.empty() ? TGradient{{clWhite, 1}, {clBlack, 0}} : stored.front();
+        values.Stops =
+            stored.empty() ? TGradient{{.Color = clWhite, .Length = 1}, {.Color = clBlack}} : stored.front();
     }
     return values;
 }
