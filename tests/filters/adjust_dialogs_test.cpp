@@ -217,6 +217,24 @@ TEST_F(FilterTest, CurvePresetsAreListedAtOnceAndCheckedWhenLoaded)
     QFile::remove(path);
 }
 
+TEST_F(FilterTest, DeleteRemovesACurvesPointWhereverTheFocusIs)
+{
+    for (const QString focus : {"PB", "Cb1", "BitBtn2", "SpinEdit1", "selected SpinEdit1"}) {
+        TToneCurve curve;
+        Answer([&](QDialog& dialog) {
+            Do(dialog, "PB=128,64");
+            auto* const control = dialog.findChild<QWidget*>(focus.section(' ', -1));
+            control->setFocus();
+            if (focus.startsWith("selected"))
+                static_cast<QLineEdit*>(control)->selectAll();
+            QTest::keyClick(control, Qt::Key_Delete);
+            return true;
+        });
+        EXPECT_TRUE(EditContour(&main, curve));
+        EXPECT_EQ(curve.Points.size(), focus.startsWith("selected") ? 3u : 2u) << focus.toStdString();
+    }
+}
+
 TEST(ToneCurve, PointsKeepTheirOrderAndTheirNumber)
 {
     TToneCurve curve{{{10, 200}, {13, 100}, {16, 50}, {100, 9}, {250, 5}, {253, 0}}};
@@ -274,7 +292,8 @@ TEST_F(FilterTest, TheCurvesTipLeavesTheCurveFreeToClick)
             if (tip->windowType() == Qt::ToolTip) {
                 ++balloons;
                 for (int level = 0; level < 256; ++level)
-                    EXPECT_FALSE(tip->geometry().contains(box->mapToGlobal(QPoint(level, 255 - level))));
+                    EXPECT_FALSE(tip->mask().contains(
+                        tip->mapFromGlobal(box->mapToGlobal(QPoint(level, 255 - level)))));
             }
         EXPECT_EQ(balloons, 1);
         return false;

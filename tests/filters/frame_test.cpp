@@ -127,6 +127,20 @@ TEST_F(FrameTest, ASlowLayerSkipsOutdatedValues)
     EXPECT_THAT(Probe({}, keys), ElementsAre(5));
 }
 
+TEST_F(FrameTest, ADelayedPreviewLeavesAnEmptyFieldEmpty)
+{
+    Load("F(1100,1000,#808080,255)");
+    const auto type = [](QDialog& dialog) {
+        auto* const field = dialog.findChild<TSpinEdit*>("SpinEdit2");
+        field->SetValue(4);
+        field->clear();
+        QCoreApplication::processEvents();
+        EXPECT_TRUE(field->Empty());
+        return true;
+    };
+    EXPECT_THAT(Probe({}, type), ElementsAre(4));
+}
+
 TEST_F(FrameTest, CancelAndFailureLeaveEverythingAndOkIsOneStep)
 {
     Load("D(17,13) at(4,3) sel(0,0,14,12,4)");

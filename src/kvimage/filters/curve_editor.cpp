@@ -13,6 +13,7 @@
 #include <QGroupBox>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QShortcut>
 
 namespace kvimage
 {
@@ -79,8 +80,10 @@ TCurveEditor::TCurveEditor(QWidget* parent, const TCurves& given, int channel, i
         });
         connect(edit, &QLineEdit::editingFinished, this, &TCurveEditor::ShowPoint);
     }
-    for (QWidget* control : findChildren<QWidget*>())
+    for (QWidget* control : std::initializer_list<QWidget*>{PB, SpinEdit1, SpinEdit2})
         control->installEventFilter(this);
+    // Wherever the focus is in the dialog; holding the key removes one point.
+    (new QShortcut(Qt::Key_Delete, this, this, &TCurveEditor::DeletePoint))->setAutoRepeat(false);
     ShowChannel();
 }
 
@@ -139,10 +142,12 @@ void TCurveEditor::Edited()
 
 bool TCurveEditor::eventFilter(QObject* watched, QEvent* event)
 {
-    if (event->type() == QEvent::KeyPress)
-        return DeleteKey(watched, *static_cast<QKeyEvent*>(event));
-    if (watched != PB)
-        return false;
+    if (const auto* const edit = qobject_cast<QLineEdit*>(watched)) {
+        // An edit keeps the Delete key for itself only when it has something to delete.
+        const bool idle = !edit->hasSelectedText() && edit->cursorPosition() == edit->text().size();
+        return idle && event->type() == QEvent::ShortcutOverride &&
+               static_cast<QKeyEvent*>(event)->key() == Qt::Key_Delete;
+    }
     if (event->type() == QEvent::Paint)
         PBPaint();
     else if (const auto* mouse = dynamic_cast<QMouseEvent*>(event))
@@ -206,19 +211,14 @@ void TCurveEditor::PBMouse(const QMouseEvent& event)
     ShowPoint();
 }
 
-// Delete removes the selected inner point, unless an edit has something to delete.
-bool TCurveEditor::DeleteKey(QObject* watched, const QKeyEvent& event)
+// Removes the selected point, if it is an inner one.
+void TCurveEditor::DeletePoint()
 {
-    const auto* const edit = qobject_cast<QLineEdit*>(watched);
-    if (event.key() != Qt::Key_Delete ||
-        (edit && (edit->hasSelectedText() || edit->cursorPosition() < edit->text().size())))
-        return false;
     std::vector<TPoint>& points = Curve().Points;
-    if (!event.isAutoRepeat() && selid > 0 && selid + 1 < int(points.size())) {
+    if (selid > 0 && selid + 1 < int(points.size())) {
         points.erase(points.begin() + selid);
         Edited();
     }
-    return true;
 }
 
 void TCurveEditor::UpdateCurveList(const QString& chosen)

@@ -34,7 +34,7 @@ private:
 
     void PBPaint();
     void PBMouse(const QMouseEvent& event);
-    bool DeleteKey(QObject* watched, const QKeyEvent& event);
+    void DeletePoint();
     void UpdateCurveList(const QString& chosen = {});
     void LoadPreset();
     void SavePreset();

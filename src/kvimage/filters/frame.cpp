@@ -370,9 +370,17 @@ void TFilterDialog::Preview()
 bool TFilterDialog::Apply()
 {
     const QScopedValueRollback quiet(running, false);
+    // An empty field counts as its last value, but stays as the user has left it.
+    std::vector<std::pair<QLineEdit*, QString>> typed;
     for (const auto& [spin, value] : lastvalid)
-        if (spin->Empty())
+        if (spin->Empty()) {
+            typed.emplace_back(spin->findChild<QLineEdit*>(), spin->text());
             spin->SetValue(value);
+        }
+    const auto restore = qScopeGuard([&] {
+        for (const auto& [edit, text] : typed)
+            edit->setText(text);
+    });
     if (layer.IsAdjustment()) {
         Store(layer.Layer());
         return true;
