@@ -27,6 +27,7 @@ void Enter(QDialog& dialog, const TEntries& entries)
             auto* const edit = control->inherits("QLineEdit") ? static_cast<QLineEdit*>(control)
                                                               : control->findChild<QLineEdit*>();
             edit->selectAll();
+            edit->del();
             for (const QChar typed : text)
                 edit->insert(typed);
         }
@@ -130,6 +131,9 @@ TEST_F(SizeCommands, ImpossibleSizesChangeNothing)
             EXPECT_EQ(State(), before) << item << width;
             EXPECT_EQ(Steps(), 0);
         }
+    ExpectMessage("请输入正确的数值");
+    Run("N429", {{"SpinEdit1", ""}});
+    EXPECT_EQ(State(), before);
 }
 
 TEST_F(SizeCommands, TheCanvasMovesLayersAndAdjustmentMasksByItsAnchor)

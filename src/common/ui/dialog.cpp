@@ -3,6 +3,22 @@
 #include <QTabBar>
 #include <QTabWidget>
 
+// An empty field would count as its lowest value, which nobody means.
+static bool LacksNumber(QDialog& dialog)
+{
+    if (QWidget* const typed = dialog.focusWidget()) { // some fields take their last number back when left
+        typed->clearFocus();
+        typed->setFocus();
+    }
+    for (TSpinEdit* field : dialog.findChildren<TSpinEdit*>())
+        if (field->Empty() && field->isEnabled() && field->isVisibleTo(&dialog)) {
+            ShowMessage(&dialog, "请输入正确的数值。", QMessageBox::Critical);
+            field->setFocus(Qt::TabFocusReason);
+            return true;
+        }
+    return false;
+}
+
 TDialog::TDialog(QWidget* parent, const QString& caption) : QDialog(parent)
 {
     setWindowTitle(caption);
@@ -22,7 +38,10 @@ TDialog::TDialog(QWidget* parent, const QString& caption) : QDialog(parent)
     Buttons->addWidget(Ok);
     Buttons->addWidget(Cancel);
     Ok->setDefault(true);
-    connect(Ok, &QPushButton::clicked, this, &QDialog::accept);
+    connect(Ok, &QPushButton::clicked, this, [this] {
+        if (!LacksNumber(*this))
+            accept();
+    });
     connect(Cancel, &QPushButton::clicked, this, &QDialog::reject);
 }
 
