@@ -229,6 +229,29 @@ TEST(Gif, AnAnimationComesBackAsItWent)
     }
 }
 
+TEST(Gif, OnlyItsPixelsMustHaveArrived)
+{
+    const QByteArray whole = WriteGif(Animation());
+    const QString last = Fingerprint(Animation().Frames[2].Image);
+    const auto read = [&](const QByteArray& file) {
+        const auto gif = ReadGif(file);
+        return gif && gif->Frames.size() == 3 && Fingerprint(gif->Frames[2].Image) == last;
+    };
+    const QByteArray unmarked = whole.chopped(1); // the end mark; an empty block comes before it
+    for (const QByteArray& file : {unmarked, unmarked.chopped(1), unmarked + "\1\2\3",
+                                   unmarked + "!\xFE\x09"
+                                              "cut"})
+        EXPECT_TRUE(read(file)) << file.size() - whole.size();
+    // The last block says that it is longer than the file.
+    QByteArray longer = unmarked.chopped(1);
+    qsizetype length = 100;
+    while (uint8_t(longer[longer.size() - 1 - length]) != length)
+        ++length;
+    longer[longer.size() - 1 - length] = char(0xFF);
+    EXPECT_TRUE(read(longer));
+    EXPECT_FALSE(read(longer.chopped(20)));
+}
+
 TEST(Colors, AreKeptWhen256AreEnough)
 {
     const TBitmap picture = PictureOf("A(16,16,12345)").colors;

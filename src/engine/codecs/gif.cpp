@@ -3,6 +3,7 @@
 #include "platform/numbers.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <memory>
 #include <new>
@@ -42,6 +43,20 @@ struct CloseReader
 {
     void operator()(GifFileType* gif) const { DGifCloseFile(gif, nullptr); }
 };
+using TReader = std::unique_ptr<GifFileType, CloseReader>;
+
+// Reads the head of the file at once. What it reads goes from the front of `rest`, which must outlive it.
+TReader OpenReader(QByteArrayView& rest)
+{
+    const auto get = [](GifFileType* gif, GifByteType* bytes, int count) {
+        auto& rest = *static_cast<QByteArrayView*>(gif->UserData);
+        const int length = int(std::min<qsizetype>(count, rest.size()));
+        std::copy_n(rest.data(), length, reinterpret_cast<char*>(bytes));
+        rest = rest.sliced(length);
+        return length;
+    };
+    return TReader(DGifOpen(&rest, get, nullptr));
+}
 
 // The blocks before a frame: its control block and the loop count.
 bool ReadExtension(GifFileType* gif, TGIFFrame& frame, int& loops)
@@ -70,21 +85,54 @@ bool ReadExtension(GifFileType* gif, TGIFFrame& frame, int& loops)
     return true;
 }
 
-bool ReadFrame(GifFileType* gif, qint64 filesize, TGIFFrame& frame)
+// A code of 12 bits stands for 4096 pixels at the most.
+bool CanHold(qint64 bytes, int width, int height)
 {
-    if (DGifGetImageDesc(gif) == GIF_ERROR)
+    return qint64(width) * height / 4096 <= bytes;
+}
+
+// A frame from its place on, still packed. False at the end of the file; a block that is cut short there then
+// has the length that is left of it.
+bool TakePacked(GifFileType* gif, QByteArrayView& rest, QByteArray& packed)
+{
+    const QByteArrayView start = rest;
+    const bool placed = DGifGetImageDesc(gif) != GIF_ERROR;
+    QByteArrayView last = rest;
+    int bits;
+    GifByteType* block = nullptr;
+    bool whole = placed && DGifGetCode(gif, &bits, &block) != GIF_ERROR;
+    while (whole && block) {
+        last = rest;
+        whole = DGifGetCodeNext(gif, &block) != GIF_ERROR;
+    }
+    packed = start.first(start.size() - rest.size()).toByteArray();
+    if (placed && !whole) {
+        if (!last.isEmpty())
+            packed[packed.size() - last.size()] = char(last.size() - 1);
+        packed += '\0';
+    }
+    return whole;
+}
+
+// The frame is read as the only one of its file, so that threads can share the work.
+bool Unpack(QByteArrayView head, const QByteArray& packed, TGIFFrame& frame)
+{
+    const QByteArray file = head.toByteArray() + packed;
+    QByteArrayView rest = file;
+    const TReader gif = OpenReader(rest);
+    if (!gif || DGifGetImageDesc(gif.get()) == GIF_ERROR)
         return false;
     const GifImageDesc& place = gif->Image;
-    // A code of 12 bits stands for 4096 pixels at the most.
-    if (place.Width <= 0 || place.Height <= 0 || qint64(place.Width) * place.Height / 4096 > filesize)
+    if (place.Width <= 0 || place.Height <= 0 || !CanHold(packed.size(), place.Width, place.Height))
         return false;
     frame.Left = place.Left;
     frame.Top = place.Top;
     frame.Interlaced = place.Interlace;
     frame.Image = TBitmap::Raw(place.Width, place.Height, 8);
     frame.Image.SetPalette(PaletteOf(place.ColorMap ? place.ColorMap : gif->SColorMap));
-    return ForRows(place.Height, place.Interlace,
-                   [&](int y) { return DGifGetLine(gif, frame.Image.Row(y), place.Width) != GIF_ERROR; });
+    return ForRows(place.Height, place.Interlace, [&](int y) {
+        return DGifGetLine(gif.get(), frame.Image.Row(y), place.Width) != GIF_ERROR;
+    });
 }
 
 struct TWriter
@@ -103,18 +151,15 @@ struct TWriter
             throw std::bad_alloc();
         EGifSetGifVersion(gif, true);
     }
-    ~TWriter()
-    {
-        if (gif)
-            EGifCloseFile(gif, nullptr);
-    }
-    QByteArray Close()
-    {
-        EGifCloseFile(gif, nullptr);
-        gif = nullptr;
-        return std::move(file);
-    }
+    ~TWriter() { EGifCloseFile(gif, nullptr); } // this writes an end mark, which comes too late
+    Q_DISABLE_COPY_MOVE(TWriter)
 };
+
+// A larger screen than this needs a file that could fill it.
+bool IsPlausible(const TGIFImage& gif, qint64 filesize)
+{
+    return qint64(gif.Width) * gif.Height <= 64'000'000 || CanHold(filesize, gif.Width, gif.Height);
+}
 
 using TColorMap = std::unique_ptr<ColorMapObject, decltype(&GifFreeMapObject)>;
 
@@ -187,57 +232,66 @@ void TGIFImage::Draw(TBitmap& target, int x, int y, std::size_t index) const
     }
 }
 
-std::optional<TGIFImage> ReadGif(QByteArrayView file, TTruncated truncated)
+std::optional<TGIFImage> ReadGif(QByteArrayView file, TTruncated truncated, const TWork& work)
 try {
-    const auto get = [](GifFileType* gif, GifByteType* bytes, int count) {
-        auto& rest = *static_cast<QByteArrayView*>(gif->UserData);
-        const int length = int(std::min<qsizetype>(count, rest.size()));
-        std::copy_n(rest.data(), length, reinterpret_cast<char*>(bytes));
-        rest = rest.sliced(length);
-        return length;
-    };
     QByteArrayView rest = file;
-    const std::unique_ptr<GifFileType, CloseReader> reader(DGifOpen(&rest, get, nullptr));
+    const TReader reader = OpenReader(rest);
     if (!reader)
         return {};
-
+    const QByteArrayView head = file.first(file.size() - rest.size());
     TGIFImage gif;
     if (reader->SColorMap && reader->SBackGroundColor < reader->SColorMap->ColorCount)
         gif.BackgroundColor = PaletteOf(reader->SColorMap)[reader->SBackGroundColor];
+    std::vector<QByteArray> packed;
     TGIFFrame frame;
-    bool sound = true;
-    // Some programs leave the end mark out.
-    while (sound && !rest.isEmpty()) {
+    // Some programs leave the end mark out or write something else there.
+    for (bool more = true; more && !rest.isEmpty();) {
         GifRecordType record = UNDEFINED_RECORD_TYPE;
-        sound = DGifGetRecordType(reader.get(), &record) != GIF_ERROR;
-        if (record == TERMINATE_RECORD_TYPE)
-            break;
+        more = DGifGetRecordType(reader.get(), &record) != GIF_ERROR && record != TERMINATE_RECORD_TYPE;
         if (record == EXTENSION_RECORD_TYPE)
-            sound = ReadExtension(reader.get(), frame, gif.LoopCount);
-        if (record == IMAGE_DESC_RECORD_TYPE && (sound = ReadFrame(reader.get(), file.size(), frame)))
+            more = ReadExtension(reader.get(), frame, gif.LoopCount);
+        if (record == IMAGE_DESC_RECORD_TYPE) {
+            more = TakePacked(reader.get(), rest, packed.emplace_back());
             gif.Frames.push_back(std::exchange(frame, {}));
+        }
     }
-    if (!sound && truncated == TTruncated::Refuse)
+    const int count = int(packed.size());
+    const bool ended = !rest.contains(','); // else another frame may follow
+    std::atomic<int> sound = count;         // frames, before the first damaged one
+    ForEachFrame(count, work, [&](int i) {
+        if (i < sound && !Unpack(head, packed[i], gif.Frames[i]))
+            for (int first = sound; i < first && !sound.compare_exchange_weak(first, i);) {
+            }
+    });
+    if (sound == 0 || ((sound < count || !ended) && truncated == TTruncated::Refuse))
         return {};
+    gif.Frames.resize(sound);
     gif.Width = reader->SWidth;
     gif.Height = reader->SHeight;
-    if (gif.Frames.empty())
-        return {};
     if (gif.Width == 0 || gif.Height == 0) {
         gif.Width = gif.Frames[0].Left + gif.Frames[0].Image.Width();
         gif.Height = gif.Frames[0].Top + gif.Frames[0].Image.Height();
     }
-    if (qint64(gif.Width) * gif.Height / 4096 > file.size())
-        return {};
-    return gif;
+    return IsPlausible(gif, file.size()) ? std::optional(std::move(gif)) : std::nullopt;
 } catch (const std::bad_alloc&) {
     return {};
 }
 
+QByteArray PackFrame(const TGIFFrame& frame)
+{
+    TWriter writer;
+    return WriteFrame(writer.gif, frame) ? std::move(writer.file) : QByteArray();
+}
+
 QByteArray WriteGif(const TGIFImage& gif)
 {
-    if (gif.Frames.empty())
-        return {};
+    std::vector<QByteArray> packed;
+    std::ranges::transform(gif.Frames, std::back_inserter(packed), PackFrame);
+    return WriteGif(gif, packed);
+}
+
+QByteArray WriteGif(const TGIFImage& gif, const std::vector<QByteArray>& packed)
+{
     TWriter writer;
     // The common table only names the background; each frame brings its own colours.
     const auto map = MapOf({gif.BackgroundColor}, 2);
@@ -250,8 +304,11 @@ QByteArray WriteGif(const TGIFImage& gif)
         EGifPutExtensionBlock(writer.gif, sizeof loops, loops);
         EGifPutExtensionTrailer(writer.gif);
     }
-    for (const TGIFFrame& frame : gif.Frames)
-        if (!WriteFrame(writer.gif, frame))
+    for (const QByteArray& frame : packed) {
+        if (frame.isEmpty())
             return {};
-    return writer.Close();
+        writer.file += frame;
+    }
+    writer.file += ';';
+    return !packed.empty() && IsPlausible(gif, writer.file.size()) ? std::move(writer.file) : QByteArray();
 }

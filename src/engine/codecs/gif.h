@@ -2,6 +2,7 @@
 // GIF files, and pictures brought to 256 colours.
 
 #include "platform/bitmap.h"
+#include "raster/work.h"
 
 #include <QByteArray>
 
@@ -34,16 +35,21 @@ public:
     void Draw(TBitmap& target, int x, int y, std::size_t frame = 0) const;
 };
 
-// What becomes of a file that ends or breaks after some complete frames.
+// What becomes of a file with a damaged frame: nothing, or what comes before it.
 enum class TTruncated
 {
     Refuse,
     KeepFrames
 };
-// Returns nothing for an invalid or truncated file, or when memory runs out.
-std::optional<TGIFImage> ReadGif(QByteArrayView file, TTruncated truncated = TTruncated::Refuse);
-// Returns no bytes when there is no frame or one is larger than the format allows.
+// Returns nothing for an invalid file or when memory runs out. A file may end without an end mark.
+std::optional<TGIFImage> ReadGif(QByteArrayView file, TTruncated truncated = TTruncated::Refuse,
+                                 const TWork& work = {});
+// Returns no bytes when there is no frame, one is larger than the format allows, or ReadGif would refuse the
+// screen as too large for so few bytes.
 QByteArray WriteGif(const TGIFImage& gif);
+// The same from frames that PackFrame has packed, in place of the image's own.
+QByteArray WriteGif(const TGIFImage& gif, const std::vector<QByteArray>& packed);
+QByteArray PackFrame(const TGIFFrame& frame);
 
 // A palette for the picture: its own colours when it has no more than `count`, else the best mean colours.
 // The rest of the entries is black. A key colour is left out.

@@ -5,11 +5,9 @@
 #include "platform/canvas.h"
 #include "platform/memory.h"
 #include "platform/numbers.h"
-#include "platform/threads.h"
 #include "raster/resample.h"
 
 #include <atomic>
-#include <thread>
 
 namespace kvatmake
 {
@@ -156,19 +154,5 @@ TAnimation AnimationOf(TBitmap bmp)
     TAnimation amn{bmp.Width(), bmp.Height()};
     amn.AddBmp(std::move(bmp), TAmnrcd().nStop);
     return amn;
-}
-
-void ForEachFrame(int count, const TWork& work, const std::function<void(int index)>& each)
-{
-    const auto caller = std::this_thread::get_id();
-    std::atomic<int> done = 0;
-    RunStrips(count, 1, work.Threads, [&](int first, int last) {
-        for (int i = first; i < last; ++i) {
-            each(i);
-            const int now = ++done;
-            if (work.OnProgress && std::this_thread::get_id() == caller)
-                work.OnProgress(count, now);
-        }
-    });
 }
 }

@@ -72,7 +72,7 @@ struct TAmnrcd
 struct TAnimation
 {
     int AWidth = 0, AHeight = 0; // the canvas
-    int FrameLoopCnt = 0;        // 0 is endless
+    int FrameLoopCnt = 0;        // 0 is endless; -1 as a file without a count: played once
     int Selid = 0;
     std::vector<TAmnrcd> Frames = {};
 
@@ -105,7 +105,4 @@ TAnimation AnimationOf(TBitmap bmp);
 // The frame as it plays, in 24 bits and the size of the canvas. Clear pixels have the key colour of the
 // earliest frame that still shows; TPlayer (playing.h) tells which they are.
 TBitmap GetDHBitmap(const TAnimation& amn, int index);
-
-// Calls each(0) to each(count - 1) on the threads of `work`, and its OnProgress on this one.
-void ForEachFrame(int count, const TWork& work, const std::function<void(int index)>& each);
 }

@@ -59,13 +59,22 @@ TAnimation AnimationOf(TGIFImage gif)
     return amn;
 }
 
-TGIFImage GifOrError(const QString& filename, TTruncated truncated)
+TGIFImage GifOrError(const QString& filename, TTruncated truncated, const TWork& work)
 {
     QFile file(filename);
-    auto gif = file.open(QIODevice::ReadOnly) ? ReadGif(file.readAll(), truncated) : std::nullopt;
+    auto gif = file.open(QIODevice::ReadOnly) ? ReadGif(file.readAll(), truncated, work) : std::nullopt;
     if (!gif)
         throw TAnimationError("载入动画失败！\n" + filename);
     return std::move(*gif);
+}
+
+TAnimation OpenAnimation(const QString& filename, const TWork& work)
+{
+    TGIFImage gif = GifOrError(filename, TTruncated::KeepFrames, work);
+    const int loops = gif.LoopCount < 0 && gif.Frames.size() == 1 ? 0 : gif.LoopCount;
+    TAnimation amn = AnimationOf(std::move(gif));
+    amn.FrameLoopCnt = loops;
+    return amn;
 }
 
 int AddGIFFrame(TGIFImage& gif, TBitmap picture, bool transparent, TDisposalMethod disposal, int delay,
@@ -117,22 +126,30 @@ static TBitmap In8Bits(const TBitmap& picture, TPaletteKind kind, bool dither, s
     return ReduceColors(picture, palette, dither, count, key);
 }
 
-// The part of the frame that lies on the canvas, in 8 bits. One that lies outside keeps its time with a clear
-// pixel.
-static TAmnrcd AsWritten(TAmnrcd frame, const TRect& visible)
+// The part of the frame that lies on the canvas. One that lies outside keeps its time with a clear pixel.
+static TGIFFrame AsWritten(TAmnrcd frame, const TRect& visible)
 {
     if (visible.Empty()) {
         TBitmap pixel(1, 1, 8);
         pixel.Fill(0);
-        return {.nStop = frame.nStop, .nDisposal = dmNoDisposal, .nTransparent = true, .nBmp = pixel};
+        return {.Image = std::move(pixel),
+                .Delay = frame.nStop & 0xFFFF,
+                .Disposal = dmNoDisposal,
+                .TransparentIndex = 0};
     }
     const TColor key = frame.KeyColor();
     frame.nBmp = Cropped(*frame.nBmp, visible.Moved(-frame.nLeft, -frame.nTop));
-    frame.MoveTo({visible.left, visible.top});
     frame.KeepKey(key);
-    frame.nBmp =
+    TBitmap picture =
         In8Bits(*frame.nBmp, frame.nPal, frame.nKSFS, frame.nTransparent ? std::optional(key) : std::nullopt);
-    return frame;
+    const auto [x, y] = frame.nBackColor;
+    const int entry = frame.nTransparent ? picture.Row(y)[x] : -1;
+    return {.Image = std::move(picture),
+            .Left = visible.left,
+            .Top = visible.top,
+            .Delay = frame.nStop & 0xFFFF,
+            .Disposal = frame.nDisposal,
+            .TransparentIndex = entry};
 }
 
 void WriteAnimation(const TAnimation& amn, const QString& filename, const TWork& work)
@@ -142,24 +159,18 @@ void WriteAnimation(const TAnimation& amn, const QString& filename, const TWork&
     const auto visible = [&](const TAmnrcd& frame) {
         return Intersection(frame.Box(), {0, 0, amn.AWidth, amn.AHeight});
     };
-    std::vector<TAmnrcd> frames = amn.Frames;
+    const std::vector<TAmnrcd>& frames = amn.Frames;
     if (std::ranges::all_of(frames, [&](const TAmnrcd& frame) { return visible(frame).Empty(); }))
         throw TAnimationError("所有的帧都在画布之外，无法保存动画。");
+    std::vector<QByteArray> packed(frames.size());
     ForEachFrame(int(frames.size()), work,
-                 [&](int i) { frames[i] = AsWritten(frames[i], visible(frames[i])); });
-
-    TGIFImage gif;
-    gif.Width = amn.AWidth;
-    gif.Height = amn.AHeight;
-    for (TAmnrcd& frame : frames) {
-        const int i =
-            AddGIFFrame(gif, *std::exchange(frame.nBmp, {}), frame.nTransparent, frame.nDisposal, frame.nStop,
-                        uint16_t(amn.FrameLoopCnt), frame.nBackColor.y, frame.nBackColor.x);
-        gif.Frames[i].Left = frame.nLeft;
-        gif.Frames[i].Top = frame.nTop;
-    }
-    const QByteArray content = WriteGif(gif);
-    if (content.isEmpty() || !ReplaceFile(filename, content))
+                 [&](int i) { packed[i] = PackFrame(AsWritten(frames[i], visible(frames[i]))); });
+    const int loops = amn.FrameLoopCnt < 0 ? -1 : amn.FrameLoopCnt & 0xFFFF;
+    const QByteArray content =
+        WriteGif({.Width = amn.AWidth, .Height = amn.AHeight, .LoopCount = loops, .Frames = {}}, packed);
+    if (content.isEmpty())
+        throw TAnimationError("画布太大，无法保存为 GIF 动画。");
+    if (!ReplaceFile(filename, content))
         throw TAnimationError("无法保存文件 " + filename);
 }
 }

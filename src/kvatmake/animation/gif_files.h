@@ -6,7 +6,11 @@
 
 namespace kvatmake
 {
-TGIFImage GifOrError(const QString& filename, TTruncated truncated = TTruncated::Refuse);
+// A file as its own animation, with its loop count and as many frames as are sound.
+TAnimation OpenAnimation(const QString& filename, const TWork& work = {});
+
+TGIFImage GifOrError(const QString& filename, TTruncated truncated = TTruncated::Refuse,
+                     const TWork& work = {});
 // Frame 0 is selected; the loop count is not taken.
 TAnimation AnimationOf(TGIFImage gif);
 // Behind the selected frame. One that names no delay gets `delay`, else that of the frame before it.

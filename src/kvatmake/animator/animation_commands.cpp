@@ -90,7 +90,7 @@ struct TForm4 : TDialog
     TForm4(QWidget* parent, int loops)
         : TDialog(parent, "动画属性"), Rb1(Radio(this, "Rb1", "无限次重复", loops == 0)),
           Rb2(Radio(this, "Rb2", "重复次数:", loops != 0)),
-          SpinEdit1(Spin(this, "SpinEdit1", 1, 1'000'000, loops))
+          SpinEdit1(Spin(this, "SpinEdit1", 1, 1'000'000, std::abs(loops)))
     {
         setObjectName("TForm4");
         Body->addWidget(new QLabel("动画重复次数:"));

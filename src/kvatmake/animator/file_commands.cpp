@@ -29,9 +29,8 @@ bool LoadFileName(TForm1& main, const QString& filename)
 {
     const QFileInfo file(FindFile(filename));
     const QString path = file.absoluteFilePath();
-    return file.isFile() && isGiffile(path) && Attempt(main, Loading, [&] {
-               main.NewDocument(AnimationOf(GifOrError(path, TTruncated::KeepFrames)), path);
-           });
+    return file.isFile() && isGiffile(path) &&
+           Attempt(main, Loading, [&] { main.NewDocument(OpenAnimation(path, main.Work()), path); });
 }
 
 void OpenCommandLine(TForm1& main, QString parameter)
