@@ -8,8 +8,6 @@
 #include "platform/files.h"
 #include "support/golden.h"
 
-#include <csignal>
-#include <sys/resource.h>
 #include <thread>
 
 using namespace kvatmake;
@@ -152,6 +150,33 @@ TEST(GifFiles, OpenedAndSavedPlaysAsBefore)
     EXPECT_EQ(Played(Written(AnimationOf(ReadGif(WriteGif(gif)).value()))), Played(gif));
 }
 
+TEST(GifFiles, KeepTheirLoopCount)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.gif");
+    for (const auto& [frames, loops, kept] :
+         {std::tuple{2, -1, -1}, {2, 0, 0}, {2, 7, 7}, {1, -1, 0}, {1, 7, 7}}) {
+        TGIFImage gif = Written(Numbered(frames));
+        gif.LoopCount = loops;
+        ReplaceFile(path, WriteGif(gif));
+        EXPECT_EQ(Written(OpenAnimation(path)).LoopCount, kept) << frames << " " << loops;
+    }
+}
+
+TEST(GifFiles, AreNeverSavedSoThatTheyCannotBeOpened)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.gif");
+    TAnimation amn = Numbered(1);
+    amn.AWidth = 8000;
+    amn.AHeight = 8000;
+    WriteAnimation(amn, path);
+    EXPECT_EQ(OpenAnimation(path).Size(), amn.Size());
+    ++amn.AWidth;
+    EXPECT_THROW(WriteAnimation(amn, path), TAnimationError);
+    EXPECT_EQ(OpenAnimation(path).AWidth, 8000);
+}
+
 TEST(GifFiles, FrameWithoutControlBlockIsOpaqueAndTakesTheDelayBefore)
 {
     QByteArray file = WriteGif(Written(Numbered(3)));
@@ -211,13 +236,9 @@ TEST(History, KeepsFiveStepsInFilesThatGoWithIt)
             states.push_back(amn.FrameLoopCnt);
         EXPECT_THAT(states, ElementsAre(5, 4, 3, 2, 1));
         history.AddHistory(amn);
-        EXPECT_EQ(history.Files(), QStringList{GetTempDir() + "~tmp0.tmp"});
+        EXPECT_EQ(GetFileList(SnapshotPath() + "*").size(), 1);
     }
-    EXPECT_TRUE(GetFileList(GetTempDir() + "~tmp*").isEmpty());
-
-    const QString foreign = MakeTempFileName(".tmp"); // as another process would
-    DeleteTempFileList();
-    EXPECT_TRUE(QFile::remove(foreign));
+    EXPECT_TRUE(GetFileList(SnapshotPath() + "*").isEmpty());
 }
 
 TEST(History, UndoTakesMemoryOnlyOnceAndOnlyForWhatHasGone)
@@ -233,18 +254,4 @@ TEST(History, UndoTakesMemoryOnlyOnceAndOnlyForWhatHasGone)
     EXPECT_EQ(amn.Frames[0].nBmp.Serial(), kept); // a frame that is away in the editor is found by it
     EXPECT_EQ(amn.Frames[1].nBmp.Serial(), amn.Frames[3].nBmp.Serial());
     EXPECT_EQ(amn.Frames[3].nBmp->Color(0, 0), TColor(2));
-}
-
-TEST(History, FullDiskLeavesNoSnapshot)
-{
-    TAnimationHistory history;
-    rlimit usual;
-    getrlimit(RLIMIT_FSIZE, &usual);
-    const rlimit full{1000, usual.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &full);
-    const bool added = history.AddHistory(Numbered(1));
-    setrlimit(RLIMIT_FSIZE, &usual);
-    EXPECT_FALSE(added);
-    EXPECT_TRUE(history.Files().isEmpty() && GetFileList(GetTempDir() + "~tmp*").isEmpty());
 }

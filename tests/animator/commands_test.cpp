@@ -8,6 +8,9 @@
 
 #include <QClipboard>
 
+#include <csignal>
+#include <sys/resource.h>
+
 using namespace kvatmake;
 using testing::ElementsAre;
 
@@ -156,6 +159,27 @@ TEST_F(Commands, ThatAreRefusedLeaveNoTrace)
     EXPECT_FALSE(document.docchanged || document.UnDoHistory());
 }
 
+TEST_F(Commands, SayOnceThatAFullDiskLeavesNothingToUndo)
+{
+    Open(Numbered(3));
+    Click("N11Click");
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full{1000, usual.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    Click("N11Click");
+    Click("N11Click");
+    setrlimit(RLIMIT_FSIZE, &usual);
+    QTest::qWait(10);
+    EXPECT_THAT(messages, ElementsAre("无法保存操作记录，请检查磁盘空间。"));
+    EXPECT_TRUE(GetFileList(SnapshotPath() + "*").isEmpty());
+    Click("N11Click");
+    Click("ToolButton8Click");
+    Click("ToolButton8Click");
+    EXPECT_EQ(Amn().FrameCnt(), 6);
+}
+
 TEST_F(Commands, CutAndPasteKeepAnIndexedFrameAsItWas)
 {
     TBitmap indexed = PictureOf("P(9,7)").colors;
@@ -185,9 +209,12 @@ TEST_F(Commands, PropertiesChangeWithoutSnapshot)
         {With({{"SpinEdit3", 1}, {"CheckBox1", true}, {"Edit1", ".."}, {"CheckBox2", true}, {"Ck2", true}})});
     Click("A4Click", {With({{"SpinEdit1", 3}})});
     Click("A4Click", {Ok()});
+    EXPECT_EQ(Amn().FrameLoopCnt, 3);
+    Amn().FrameLoopCnt = -1; // the file had none
+    Click("A4Click", {Ok()});
     EXPECT_THAT(DelaysOf(Amn()), ElementsAre(10, 12, 12));
     EXPECT_TRUE(Amn().Frames[0].nTransparent && !Amn().Frames[1].nTransparent);
-    EXPECT_EQ(Amn().FrameLoopCnt, 3);
+    EXPECT_EQ(Amn().FrameLoopCnt, 1);
     EXPECT_TRUE(document.docchanged && !document.UnDoHistory());
 }
 

@@ -96,6 +96,7 @@ TEST_F(MainWindow, ClosesOnlyWhenTheChangesAreSavedOrGivenUp)
 
     answer = QMessageBox::Yes;
     Click("C2Click", {Choose(Path("a"))});
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_FALSE(main.isVisible() || QFile::exists(snapshot));
     EXPECT_EQ(GifOrError(Path("a.gif")).Frames.size(), 2u);
 }

@@ -2,7 +2,6 @@
 
 #include "codecs/bmp.h"
 #include "codecs/bytes.h"
-#include "platform/files.h"
 
 #include <QFile>
 
@@ -88,63 +87,34 @@ try {
     return false;
 }
 
-QString MakeTempFileName(const QString& ext)
-{
-    const QString stem = GetTempDir() + "~tmp";
-    for (int n = 0; n <= 10000; ++n)
-        if (QFile file(stem + QString::number(n) + ext); file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
-            return file.fileName();
-    return {};
-}
-
-static QStringList TempFileList;
-
-// Only once: afterwards the name may be another process's.
-static void DeleteSnapshot(const QString& name)
-{
-    if (TempFileList.removeOne(name))
-        QFile::remove(name);
-}
-
-void DeleteTempFileList()
-{
-    for (const QString& name : std::exchange(TempFileList, {}))
-        QFile::remove(name);
-}
-
-TAnimationHistory::~TAnimationHistory()
-{
-    for (const QString& name : HistoryLst)
-        DeleteSnapshot(name);
-}
-
 bool TAnimationHistory::AddHistory(const TAnimation& amn)
 {
-    const QString name = MakeTempFileName(".tmp");
-    if (name.isEmpty())
-        return false;
-    TempFileList << name;
-    if (!SaveProject(amn, name)) {
-        DeleteSnapshot(name);
+    TStep step{TTempFile(".tmp", SnapshotPath()), {}};
+    if (step.File.Path().isEmpty() || !SaveProject(amn, step.File.Path())) {
+        steps.clear();
         return false;
     }
-    if (HistoryLst.size() == HistoryLimit) {
-        DeleteSnapshot(HistoryLst.takeFirst());
-        serials.removeFirst();
-    }
-    HistoryLst << name;
-    serials.emplace_back();
     for (const TAmnrcd& frame : amn.Frames)
-        serials.last().push_back(frame.nBmp.Serial());
+        step.Serials.push_back(frame.nBmp.Serial());
+    if (steps.size() == HistoryLimit)
+        steps.erase(steps.begin());
+    steps.push_back(std::move(step));
     return true;
 }
 
 bool TAnimationHistory::UnDoHistory(TAnimation& amn)
 {
-    if (HistoryLst.isEmpty() || !LoadProject(amn, HistoryLst.last(), serials.last()))
+    if (steps.empty() || !LoadProject(amn, steps.back().File.Path(), steps.back().Serials))
         return false;
-    DeleteSnapshot(HistoryLst.takeLast());
-    serials.removeLast();
+    steps.pop_back();
     return true;
+}
+
+QStringList TAnimationHistory::Files() const
+{
+    QStringList files;
+    for (const TStep& step : steps)
+        files << step.File.Path();
+    return files;
 }
 }

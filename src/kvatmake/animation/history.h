@@ -2,8 +2,7 @@
 // Undo: snapshots of the whole animation in temporary files. There is no redo.
 
 #include "animation/animation.h"
-
-#include <QStringList>
+#include "platform/files.h"
 
 namespace kvatmake
 {
@@ -12,25 +11,20 @@ bool SaveProject(const TAnimation& amn, const QString& filename);
 // twice, and none that the animation still holds.
 bool LoadProject(TAnimation& amn, const QString& filename, const std::vector<uint64_t>& serials = {});
 
-// Creates "~tmp" + number + ext in the temporary folder; empty when it cannot.
-QString MakeTempFileName(const QString& ext);
-// Deletes the snapshots of all documents.
-void DeleteTempFileList();
-
 class TAnimationHistory
 {
 public:
-    TAnimationHistory() = default;
-    ~TAnimationHistory();
-    Q_DISABLE_COPY_MOVE(TAnimationHistory)
-
-    // The oldest of five snapshots makes room. On failure the history is as before.
+    // The oldest of five snapshots makes room. On failure all go, since Undo must not skip a command.
     bool AddHistory(const TAnimation& amn);
     bool UnDoHistory(TAnimation& amn);
-    const QStringList& Files() const { return HistoryLst; } // oldest first
+    QStringList Files() const; // oldest first
 
 private:
-    QStringList HistoryLst;
-    QList<std::vector<uint64_t>> serials; // of the pictures in each file
+    struct TStep
+    {
+        TTempFile File;
+        std::vector<uint64_t> Serials; // of its pictures
+    };
+    std::vector<TStep> steps;
 };
 }

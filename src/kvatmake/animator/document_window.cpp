@@ -72,6 +72,16 @@ void TForm2::Select(int id)
     Refresh();
 }
 
+// The message comes once for a full disk, and waits for the end of the command.
+void TForm2::AddHistory()
+{
+    const bool lost = !History.AddHistory(Amn);
+    if (!std::exchange(losingsteps, lost) && lost)
+        QTimer::singleShot(0, this, [this] {
+            ShowMessage(&Main, "无法保存操作记录，请检查磁盘空间。", QMessageBox::Warning);
+        });
+}
+
 bool TForm2::UnDoHistory()
 {
     if (!History.UnDoHistory(Amn))

@@ -30,7 +30,7 @@ public:
     void ShowBmp(); // only the picture
     void Select(int id);
 
-    bool AddHistory() { return History.AddHistory(Amn); }
+    void AddHistory(); // says when it cannot
     bool UnDoHistory();
 
     // The next click on the picture sets the sample point.
@@ -48,6 +48,7 @@ private:
     QWidget* const Panel1; // the canvas
     QWidget* const Image2;
     bool picking = false;
+    bool losingsteps = false; // the last step could not be recorded
 };
 
 // These two record no snapshot. The first appends an opaque frame with the delay of the last one.

@@ -159,7 +159,6 @@ void TForm1::closeEvent(QCloseEvent* event)
         document->docchanged = false;
         document->close();
     }
-    DeleteTempFileList();
 }
 
 QAction* TForm1::Item(const QString& name) const

@@ -45,6 +45,7 @@ static int OnCustomMessage(TForm1& main, int wParam, int lParam, const QString& 
 int RunAnimator(int argc, char** argv)
 {
     TApplication application(argc, argv, "Korvane动画制作 简化版", "kvatmake");
+    SnapshotPath(); // clears what a killed program has left
     TForm1 main;
     AddStartPage(main);
     TLink link(
