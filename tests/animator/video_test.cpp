@@ -136,12 +136,20 @@ TEST(VideoReader, RefusesWhatIsDamagedOrPointsElsewhere)
         {"outside.kvrtv", Patched("slides.kvrtv", 30, 1 << 30)},
         {"standing.kvrtv", Patched("scroll-left.kvrtv", 16, 0)},
         {"short.kvrtv", Patched("scroll-left.kvrtv", 24, 1 << 30)},
-        {"huge.gif", WriteGif({65535, 65535, clWhite, 0, std::vector<TGIFFrame>(999, {TBitmap(1, 1, 8)})})},
+        {"huge.gif", WriteGif({8000, 8000, clWhite, 0, std::vector<TGIFFrame>(999, {TBitmap(1, 1, 8)})})},
     };
     for (const auto& [name, bytes] : files) {
         ASSERT_TRUE(ReplaceFile(folder.filePath(name), bytes));
         EXPECT_FALSE(TkvVideoReader().OpenFile(folder.filePath(name))) << qPrintable(name);
     }
+}
+
+TEST(VideoReader, SurvivesAWrongTimeStamp)
+{
+    TkvVideoReader reader;
+    TBitmap frame;
+    ASSERT_TRUE(reader.OpenFile(TestData("damaged/stamp.mpg")) && reader.GetFrameID(0, frame));
+    EXPECT_EQ(frame.Box(), (TRect{0, 0, 64, 32}));
 }
 
 TEST(VideoReader, LimitsTheSizeOfFrames)
@@ -194,6 +202,15 @@ TEST(VideoClip, IsCutUpright)
         ASSERT_EQ(amn.FrameCnt(), 1);
         EXPECT_EQ(NumberOf(amn.Frames[0].nBmp->Turned(angle / 90)), 1) << angle;
     }
+}
+
+TEST(VideoClip, ShowsPixelsInTheirShape)
+{
+    TClipSource source;
+    ASSERT_TRUE(
+        source.Open(TestData("video/turned90-wide.mp4"))); // its pixels are four times as wide as high
+    EXPECT_EQ(SizeOf(source.VideoBmp), (TSize{32, 64}));
+    EXPECT_EQ(source.Shape(), (TSize{32, 256}));
 }
 
 using VideoDialog = AnimatorTest;

@@ -33,7 +33,7 @@ try {
 class TVideoBox : public QWidget
 {
 public:
-    TVideoBox(QWidget* parent, const TBitmap& frame) : QWidget(parent), frame(frame)
+    TVideoBox(QWidget* parent, const TClipSource& source) : QWidget(parent), source(source)
     {
         setMinimumSize(576, 324);
     }
@@ -43,16 +43,16 @@ private:
     {
         QPainter painter(this);
         painter.fillRect(rect(), Qt::black);
-        if (frame.Empty())
+        if (source.VideoBmp.Empty())
             return;
-        const TSize size = Fitted(SizeOf(frame), {width(), height()});
+        const TSize size = Fitted(source.Shape(), {width(), height()});
         painter.setRenderHint(QPainter::SmoothPixmapTransform);
         painter.drawImage(
             QRect((width() - size.width) / 2, (height() - size.height) / 2, size.width, size.height),
-            frame.View());
+            source.VideoBmp.View());
     }
 
-    const TBitmap& frame;
+    const TClipSource& source;
 };
 
 // Plays a video and cuts the stretch between two marks into a new animation.
@@ -121,7 +121,7 @@ private:
     int from = 0;
 
     QLineEdit* const Edit1 = Edit(this, "Edit1");
-    QWidget* const Pb = Named(new TVideoBox(this, source.VideoBmp), "Pb");
+    QWidget* const Pb = Named(new TVideoBox(this, source), "Pb");
     TTrackBar* const TB = Track(this, "TB", 0, 0, 0);
     QLabel* const StaticText1 = Text(this, "StaticText1", GetPostionString(0));
     QLineEdit* const SpinEdit1 = NumberEdit(this, "SpinEdit1", "0");
@@ -189,8 +189,8 @@ private:
 
     int OtherSide(int side, bool iswidth) const
     {
-        const double width = source.VideoBmp.Width(), height = source.VideoBmp.Height();
-        return Round(iswidth ? side * height / width : side * width / height);
+        const auto [width, height] = source.Shape();
+        return Round(iswidth ? double(side) * height / width : double(side) * width / height);
     }
 
     void KeepAspect(bool bywidth)
@@ -261,7 +261,11 @@ private:
         if (!source.IsOpened())
             return;
         const QFileInfo file(Edit1->text());
-        SaveBitmapAs(main, TBitmap(source.VideoBmp), // a copy: the video plays on behind the file dialog
+        const TSize shape = source.Shape();
+        TBitmap picture =
+            TBitmap::Raw(shape.width, shape.height); // the video plays on behind the file dialog
+        StretchHalfTone(picture, picture.Box(), source.VideoBmp, source.VideoBmp.Box());
+        SaveBitmapAs(main, picture,
                      file.dir().filePath(file.completeBaseName()) + "第" + SecondsText(TB->value()) +
                          "秒截图.bmp");
     }

@@ -23,10 +23,18 @@ bool TClipSource::MoveTo(int time)
     return delivered;
 }
 
+TSize TClipSource::Shape() const
+{
+    TSize size = SizeOf(VideoBmp);
+    int& side = IsTurned() ? size.height : size.width; // the width as it was stored
+    side = Clamp(Round(double(side) * Video().Aspect.x / Video().Aspect.y), 1, 0xFFFF);
+    return size;
+}
+
 void TClipSource::TurnUpright()
 {
     VideoBmp.SetBits(24);
-    if (std::abs(Video().Rotate) == 90)
+    if (IsTurned())
         VideoBmp = VideoBmp.Turned(Video().Rotate > 0 ? 1 : 3);
 }
 

@@ -22,11 +22,13 @@ public:
     bool MoveTo(int time); // true when another frame shows now
     TAnimation Cut(const TClip& clip, const TWork& work = {});
 
-    TBitmap VideoBmp; // upright, 24 bits
+    TBitmap VideoBmp;    // upright, 24 bits
+    TSize Shape() const; // its size as it is to be seen: its pixels need not be square
 
 private:
     TkvVideoReader tmpPlayer;
 
+    bool IsTurned() const { return std::abs(Video().Rotate) == 90; }
     void TurnUpright();
 };
 

@@ -130,18 +130,18 @@ public:
         if (!current)
             return false;
         start = current->pts;
-
-        facts.TimeLength = LengthOf(*input, AVMEDIA_TYPE_VIDEO, path);
-        if (input->duration_estimation_method == AVFMT_DURATION_FROM_PTS)
-            AddLastFrames();
-        facts.AudioTimeLength = LengthOf(*input, AVMEDIA_TYPE_AUDIO, path);
-        facts.FrameCount = Round(facts.TimeLength / 1000.0 * av_q2d(rate));
         facts.Rotate = RotationOf(*stream);
         if (const auto aspect = av_guess_sample_aspect_ratio(input.get(), stream, current.get());
             aspect.num > 0) {
             facts.AspectX = aspect.num;
             facts.AspectY = aspect.den;
         }
+
+        facts.TimeLength = LengthOf(*input, AVMEDIA_TYPE_VIDEO, path);
+        if (input->duration_estimation_method == AVFMT_DURATION_FROM_PTS)
+            AddLastFrames(); // it may open the input anew: the old streams are gone
+        facts.AudioTimeLength = LengthOf(*input, AVMEDIA_TYPE_AUDIO, path);
+        facts.FrameCount = Round(facts.TimeLength / 1000.0 * av_q2d(rate));
         return true;
     }
 
