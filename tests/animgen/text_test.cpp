@@ -250,6 +250,26 @@ TEST_F(TextDialogs, KeepsStaticTextInSightOnALargePicture)
           })});
 }
 
+TEST(Lyrics, FitOnTheirCanvas)
+{
+    const QString latin(64, 'M');
+    TLRCList lyrics;
+    lyrics.nTi = latin.left(28);
+    lyrics.LRCs = {{1, "一二三四五六七八九十一二三四五六七"}, {2, latin}};
+    TTextLook look{TFont{}};
+    look.Font.Size = 18;
+    const TAnimation amn = LyricsAnimation(lyrics, 0, look, {});
+    std::vector<int> widths;
+    for (const TAmnrcd& frame : amn.Frames) {
+        EXPECT_EQ(Intersection(frame.Box(), {0, 0, amn.AWidth, amn.AHeight}), frame.Box());
+        widths.push_back(frame.nBmp->Width());
+    }
+    EXPECT_GT(widths[2], 64 * widths[0] / 30);
+    EXPECT_EQ(amn.AWidth, widths[2] + 10);
+    look.Font.Size = 200;
+    EXPECT_GT(LyricsAnimation(lyrics, 0, look, {}).AHeight, 140);
+}
+
 TEST_F(TextDialogs, MakesLyricsInStepWithTheSong)
 {
     const auto files = [&](const QByteArray& lyrics, const QString& song) {

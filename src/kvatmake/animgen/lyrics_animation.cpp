@@ -4,7 +4,6 @@
 #include "animgen/generator.h"
 #include "animgen/text_controls.h"
 #include "platform/numbers.h"
-#include "raster/text_drawing.h"
 #include "ui/file_dialog.h"
 #include "ui/web.h"
 #include "video/music_player.h"
@@ -14,11 +13,11 @@ namespace kvatmake
 namespace
 {
 constexpr int LastLineDelay = 500;
-constexpr TSize Paper{629, 87}; // what reaches beyond it is cut off
+constexpr TSize Paper{629, 87};
 
-TBitmap PaperIn(TColor color)
+TBitmap PaperIn(TColor color, TSize size = Paper)
 {
-    TBitmap paper(Paper.width, Paper.height);
+    TBitmap paper(size.width, size.height);
     paper.FillColor(color);
     return paper;
 }
@@ -66,6 +65,37 @@ void ReDrawBmp(TBitmap& bmp, TColor BkCor)
     bmp.SetBits(24);
 }
 
+static bool ReachesEdge(const TBitmap& bmp)
+{
+    const int right = bmp.Width() - 1, bottom = bmp.Height() - 1;
+    for (int y = 0; y <= bottom; ++y)
+        for (int x = 0; x <= right; x += y == 0 || y == bottom ? 1 : std::max(right, 1))
+            if (bmp.Pixels32(y)[x].a != 0)
+                return true;
+    return false;
+}
+
+// The text with all its effects, on a larger paper when this one cuts them. They reach no further than
+// MostRoom.
+static TBitmap DrawnLine(const QString& line, const TTextLook& look, TColor BkCor, TSize paper = Paper,
+                         int room = 60)
+{
+    constexpr int MostRoom = 600;
+    TStyledText text(PaperIn(BkCor, paper));
+    text.SetText(line, look);
+    text.Center();
+    const TSize size = text.Size();
+    if (size.width <= paper.width && size.height <= paper.height)
+        if (TBitmap picture = text.Alone(); room > MostRoom || !ReachesEdge(picture)) {
+            CutBitmap(picture);
+            return picture;
+        }
+    return DrawnLine(
+        line, look, BkCor,
+        {std::max(Paper.width, size.width + 2 * room), std::max(Paper.height, size.height + 2 * room)},
+        10 * room);
+}
+
 TAnimation LyricsAnimation(const TLRCList& lyrics, int length, const TTextLook& look,
                            const TLyricsGround& ground, const TWork& work)
 {
@@ -73,30 +103,21 @@ TAnimation LyricsAnimation(const TLRCList& lyrics, int length, const TTextLook& 
     for (const TLRCRcd& line : lyrics.LRCs)
         lines << line.nWord;
     const std::vector<int> delays = LyricsDelays(lyrics, length);
-    TStyledText text(PaperIn(ground.BkCor));
     TAnimation amn;
     for (int i = 0; i < lines.size(); ++i) {
-        text.SetText(lines[i].trimmed().isEmpty() ? "-" : lines[i], look);
-        text.Center();
-        TBitmap picture = text.Alone();
-        CutBitmap(picture);
+        TBitmap picture = DrawnLine(lines[i].trimmed().isEmpty() ? "-" : lines[i], look, ground.BkCor);
         ReDrawBmp(picture, ground.BkCor);
         const TPoint key = FindCor(picture, ground.BkCor);
         TAmnrcd& frame = amn.AddBmp(std::move(picture), delays[i], ground.BKTM);
         if (ground.BKTM && key.x >= 0)
             frame.nBackColor = key;
+        amn.AWidth = std::max(amn.AWidth, frame.nBmp->Width() + 10);
+        amn.AHeight = std::max(amn.AHeight, frame.nBmp->Height());
         if (work.OnProgress)
             work.OnProgress(int(lines.size()), i + 1);
     }
-    // The canvas follows the line with the most characters.
-    const auto longest = std::ranges::max_element(
-        lines, {}, [](const QString& line) { return TextCharCount(line.trimmed()); });
-    const TSize size = SizeOf(*amn.Frames[longest - lines.begin()].nBmp);
-    amn.AWidth = size.width + 10;
-    amn.AHeight = size.height;
     for (TAmnrcd& frame : amn.Frames)
-        frame.MoveTo({std::max(0, (amn.AWidth - frame.nBmp->Width()) / 2),
-                      std::max(0, (amn.AHeight - frame.nBmp->Height()) / 2)});
+        frame.MoveTo({(amn.AWidth - frame.nBmp->Width()) / 2, (amn.AHeight - frame.nBmp->Height()) / 2});
     return amn;
 }
 
