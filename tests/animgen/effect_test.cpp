@@ -3,6 +3,7 @@
 #include "../animator/animator_test.h"
 #include "adjust/adjust.h"
 #include "animgen/generator.h"
+#include "platform/memory.h"
 #include "support/golden.h"
 
 using namespace kvatmake;
@@ -15,6 +16,13 @@ using EffectDialog = AnimatorTest;
 TBitmap Photo(int width, int height)
 {
     return PictureOf(QString("N(%1,%2,1)").arg(width).arg(height)).colors;
+}
+
+QStringList FramesOf(const TBitmap& picture, const TEffectRun& run)
+{
+    QStringList frames;
+    MakeEffectFrames(picture, run, [&](TBitmap frame) { frames << Fingerprint(frame); });
+    return frames;
 }
 
 // The picture after one effect of the engine.
@@ -44,10 +52,30 @@ TEST(EffectFrames, TakeTheKnownValues)
 TEST(EffectFrames, APinchOfZeroIsThePictureItself)
 {
     const TBitmap photo = Photo(40, 30);
-    QStringList frames;
-    MakeEffectFrames(photo, {TEffect::Pinch, {-50, 50}, 3},
-                     [&](TBitmap frame) { frames << Fingerprint(frame); });
-    EXPECT_THAT(frames, ElementsAre(testing::Ne(Fingerprint(photo)), Fingerprint(photo), testing::_));
+    EXPECT_THAT(FramesOf(photo, {TEffect::Pinch, {-50, 50}, 3}),
+                ElementsAre(testing::Ne(Fingerprint(photo)), Fingerprint(photo), testing::_));
+}
+
+TEST(EffectFrames, AreRightOrFailForLackOfMemory)
+{
+    for (const TEffectItem& item : EffectItems)
+        for (const TBitmap& tiny : {Photo(1, 1), Photo(2, 1), Photo(1, 3)})
+            EXPECT_EQ(FramesOf(tiny, item.Run).size(), item.Run.Frames) << item.Caption;
+    const TBitmap photo = Photo(200, 100);
+    for (const TEffect effect : {TEffect::Contrast, TEffect::Median, TEffect::Pinch, TEffect::MotionBlur}) {
+        const TEffectRun run{effect, {5, 5}, 1};
+        const QStringList right = FramesOf(photo, run);
+        int failures = 0;
+        for (std::size_t room = 0; room < 40; ++room) {
+            const QScopedValueRollback limit(MostBitmapBytes(), room * 200 * 100);
+            try {
+                EXPECT_EQ(FramesOf(photo, run), right) << int(effect) << " " << room;
+            } catch (const std::bad_alloc&) {
+                ++failures;
+            }
+        }
+        EXPECT_TRUE(failures > 7 && failures < 40) << failures;
+    }
 }
 
 TEST(EffectFrames, ThePreviewScalesDistances)

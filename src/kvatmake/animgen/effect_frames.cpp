@@ -41,7 +41,6 @@ TValues Scaled(TValues values, TEffect effect, TSize from, TSize to)
             {Round(sx * values.Centre.x), Round(sy * values.Centre.y)}};
 }
 
-// An effect that answers false has nothing to do, as the pinch for the value 0.
 bool Apply(TqzImageVcl& img, const TBitmap& source, const TBitmap& alpha, const TEffectRun& run,
            const TValues& values, bool best)
 {
@@ -95,8 +94,9 @@ void Render(const TBitmap& source, TSize full, const TEffectRun& run, bool best,
     for (int frame = 1; frame <= run.Frames; ++frame) {
         layer.Data = source;
         layer.mark8 = alpha;
-        Apply(*img, source, alpha, run, Scaled(ValuesOf(run, frame, full), run.Effect, full, SizeOf(source)),
-              best);
+        const TValues values = Scaled(ValuesOf(run, frame, full), run.Effect, full, SizeOf(source));
+        const bool idle = run.Effect == TEffect::Pinch && values.Value == 0; // it answers false too
+        RequireMemory(Apply(*img, source, alpha, run, values, best) || idle);
         take(std::move(layer.Data));
     }
 }
