@@ -386,6 +386,7 @@ void ToolButton26Click(TForm1& main)
 {
     if (!CanCaptureScreen())
         return ShowError(&main, "录制屏幕需要 X11 会话，请在登录时选择 Xorg。");
+    const Qt::WindowStates before = main.windowState(); // the system may forget it
     main.showMinimized();
     QEventLoop leaving; // the window takes a moment to leave the screen
     QTimer::singleShot(1000, &leaving, &QEventLoop::quit);
@@ -397,6 +398,7 @@ void ToolButton26Click(TForm1& main)
         TScrCapFrm recorder(main, screen, std::move(frozen));
         ShowDialog(recorder);
     }
+    main.setWindowState(before);
     ComeToFront(main);
     main.ShowDocument();
     if (!captured)

@@ -78,6 +78,7 @@ public:
     {
         constexpr int PollMs = 10; // a short tap must not fall between two looks
         hide();
+        before = main.windowState();
         if (Ck2->isChecked())
             main.showMinimized();
         timer.setTimerType(Qt::PreciseTimer);
@@ -98,8 +99,10 @@ private:
             DrawMouseCursor(*picture, area.left, area.top);
         if (picture->Empty() || ++CurCnt >= SpinEdit2->Value()) {
             timer.stop();
-            if (Ck2->isChecked())
+            if (Ck2->isChecked()) {
+                main.setWindowState(before);
                 ComeToFront(main);
+            }
             deleteLater();
         }
         if (picture->Empty())
@@ -109,7 +112,8 @@ private:
     }
 
     TForm1& main;
-    const bool window; // the one under the pointer, else the whole screen
+    Qt::WindowStates before; // of the main window; the system may forget it
+    const bool window;       // the one under the pointer, else the whole screen
     QRadioButton* Rb1;
     QComboBox* Cb1;
     TSpinEdit *SpinEdit1, *SpinEdit2;
