@@ -62,18 +62,24 @@ public:
         }
     }
 
-    // Asks the editor for the picture. The trip goes on while an editor runs that does not give it.
-    void Fetch()
+    // Asks the editor for the picture. False while an editor runs that does not give it: the trip goes on.
+    bool Fetch()
     {
+        Timer1.stop(); // or it would ask again while this waits for the answer
         const auto editor = FindKvImageWnd();
         const bool returned = editor && SendCustomMessage(*editor, 100, 200) == MessageDone;
         if (!returned && MarkerExists(EditorMarker) &&
-            !(EditByDde && (!editor || (ExecuteMacro(*editor, "CloseGIF") && Changed()))))
-            return;
+            !(EditByDde && (!editor || (ExecuteMacro(*editor, "CloseGIF") && Changed())))) {
+            Timer1.start(1000);
+            return false;
+        }
         End();
         if (Changed())
             Reload(returned);
+        return true;
     }
+
+    bool IsStarting() const { return starting.isActive(); }
 
     void End()
     {
@@ -156,17 +162,23 @@ private:
 // Edit > Edit the frame in the image editor
 void J1Click(TForm1& main)
 {
-    // The editor would otherwise hold two pictures of one name, and give back the older.
-    if (auto* const earlier = static_cast<TRoundTrip*>(main.findChild<QObject*>("RoundTrip"))) {
-        earlier->End(); // first, or its timers would ask again while it waits for the answer
-        earlier->Fetch();
-    }
-    if (TForm2* const document = main.ActiveDocument())
+    auto* const earlier = static_cast<TRoundTrip*>(main.findChild<QObject*>("RoundTrip"));
+    if (earlier && earlier->IsStarting())
+        return;
+    const bool away = earlier && !earlier->Fetch();
+    const auto editor = FindKvImageWnd();
+    // Under a dialog the editor takes nothing, and it would give back the earlier frame in place of a second.
+    const bool occupied =
+        editor && SendCustomMessage(*editor, away ? 100 : 101, away ? 300 : 1) != MessageDone;
+    if (TForm2* const document = main.ActiveDocument(); document && !occupied) {
+        if (away)
+            earlier->End();
         new TRoundTrip(*document);
-    else if (const auto editor = FindKvImageWnd())
+    } else if (editor) {
         ActivateWindow(*editor);
-    else
+    } else {
         StartEditor(&main);
+    }
 }
 
 const TCommands commands{{"J1Click", J1Click}};

@@ -29,8 +29,20 @@ namespace
 {
 // ---- A frame of the animation maker
 
+// A window that is hidden has been closed and is about to be deleted.
+bool IsExchangeDocument(const TForm2* document)
+{
+    return document && !document->isHidden() && IsExchangeFile(FileOf(*document));
+}
+
 bool OpenExchangeFile(TMessage& message)
 {
+    // A frame that nobody has fetched would be given back in place of the new one.
+    for (TForm2* document : message.Main.Documents())
+        if (IsExchangeDocument(document)) {
+            document->setWindowTitle(UnnamedCaption(*document));
+            document->docchanged = true;
+        }
     for (const char* name : ExchangeNames)
         if (QFileInfo(GetTempDir() + name).isFile()) {
             qzLoadPicturefile(message.Main, GetTempDir() + name);
@@ -39,10 +51,9 @@ bool OpenExchangeFile(TMessage& message)
     return true;
 }
 
-// A window that is hidden has been closed and is about to be deleted.
-bool IsExchangeDocument(const TForm2* document)
+bool HoldsNoFrame(TMessage& message)
 {
-    return document && !document->isHidden() && IsExchangeFile(FileOf(*document));
+    return std::ranges::none_of(message.Main.Documents(), IsExchangeDocument);
 }
 
 bool ReturnExchangeDocument(TForm1& main)
@@ -226,6 +237,7 @@ void ToolButton5Click(TForm1& main)
 
 const TMessages messages{{"100,100", OpenExchangeFile},
                          {"100,200", [](TMessage& message) { return ReturnExchangeDocument(message.Main); }},
+                         {"100,300", HoldsNoFrame},
                          {"101,2", OpenMailboxFile},
                          {"101,3", ReceiveFile},
                          {"101,4", ExportCurrentPicture}};
