@@ -4,9 +4,8 @@
 #include "animation/history.h"
 #include "animation/pictures.h"
 #include "animation/slimming.h"
+#include "copy.h"
 #include "platform/numbers.h"
-
-#include <benchmark/benchmark.h>
 
 #include <QTemporaryDir>
 
@@ -16,7 +15,7 @@ using namespace kvatmake;
 
 static const TWork Threads{8, {}, {}};
 
-static TAnimation Clip()
+static TAnimation Clip(int frames = 100)
 {
     TBitmap photo(1040, 560);
     std::minstd_rand grain;
@@ -28,8 +27,8 @@ static TAnimation Clip()
             photo.Pixels(y)[x] = {wave(x / 90.0 + y / 50.0), wave(x / 140.0 - y / 70.0),
                                   wave(x * y / 40000.0)};
     TAnimation amn{640, 360};
-    for (int i = 0; i < 100; ++i)
-        amn.AddBmp(Cropped(photo, TRect{0, 0, 640, 360}.Moved(4 * i, 2 * i)), 4);
+    for (int i = 0; i < frames; ++i)
+        amn.AddBmp(Cropped(photo, TRect{0, 0, 640, 360}.Moved(400 * i / frames, 200 * i / frames)), 4);
     return amn;
 }
 
@@ -59,7 +58,7 @@ static void AnimationSave(benchmark::State& state)
 }
 static void AnimationOpen(benchmark::State& state)
 {
-    OnClip(state, 1, Save, [](TAnimation& amn, const QString& file) { amn = AnimationOf(GifOrError(file)); });
+    OnClip(state, 1, Save, [](TAnimation& amn, const QString& file) { amn = OpenAnimation(file, Threads); });
 }
 static void AnimationSnapshot(benchmark::State& state)
 {
@@ -83,6 +82,19 @@ static void AnimationHalve(benchmark::State& state)
            [](TAnimation& amn, const QString&) { amn.ReSetAmnSize(320, 180, true, Threads); });
 }
 
+// 150 frames.
+static void GifSave(benchmark::State& state)
+{
+    const QTemporaryDir folder;
+    const TAnimation clip = Clip(150);
+    InCopies(state, 150, [&] { Save(clip, folder.filePath("clip")); });
+}
+static void GifOpen(benchmark::State& state)
+{
+    const QTemporaryDir folder;
+    Save(Clip(150), folder.filePath("clip"));
+    InCopies(state, 35, [&] { OpenAnimation(folder.filePath("clip"), Threads); });
+}
 // All frames in order, each kept under the next: four times as many take four times as long.
 static void AnimationCompose(benchmark::State& state)
 {
@@ -103,3 +115,5 @@ IN_SECONDS(AnimationSlim);
 IN_SECONDS(AnimationRedraw);
 IN_SECONDS(AnimationHalve);
 IN_SECONDS(AnimationCompose)->Arg(100)->Arg(400);
+BENCHMARK(GifSave)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK(GifOpen)->Unit(benchmark::kMillisecond)->Iterations(3);
