@@ -21,7 +21,8 @@ std::optional<std::vector<TColor>> OwnColors(const TBitmap& picture, std::size_t
                                              std::optional<TColor> key)
 {
     std::vector<TColor> colors;
-    std::vector<TColor> seen(1 << 16, -1); // most pixels repeat one
+    thread_local std::vector<TColor> seen; // most pixels repeat one
+    seen.assign(1 << 16, -1);
     for (int y = 0; y < picture.Height(); ++y) {
         for (int x = 0; x < picture.Width(); ++x) {
             const TColor color = ColorOf(picture.Pixel(x, y));
@@ -53,8 +54,11 @@ std::vector<TCell> CellsOf(const TBitmap& picture, std::optional<TColor> key)
     {
         uint64_t count = 0, sums[3] = {};
     };
-    std::vector<TSums> all(1);
-    std::vector<uint32_t> places(1 << 3 * Bits); // in `all`; most cells stay empty and have 0
+    // Both stay for the next picture: fresh memory would cost more than the work.
+    thread_local std::vector<TSums> all;
+    thread_local std::vector<uint32_t> places; // in `all`; most cells stay empty and have 0
+    all.assign(1, {});
+    places.assign(1 << 3 * Bits, 0);
     for (int y = 0; y < picture.Height(); ++y) {
         for (int x = 0; x < picture.Width(); ++x) {
             const TPixel pixel = picture.Pixel(x, y);
