@@ -147,7 +147,7 @@ TEST_F(KnownResults, Sheets)
         return QString::asprintf("tmpw=%d tmph=%d tmpspeed=%d", info.tmpw, info.tmph, info.tmpspeed);
     });
     Check("N74Click", [&](const QString& caption, const TAnimation& amn) {
-        Open(amn).SetCaption(QString(caption).replace("%20", " "));
+        Open(amn).SetUnnamed(QString(caption).replace("%20", " "));
         QString answer;
         const auto list = [&](QDialog& dialog) {
             const auto& Cb1 = Control<QComboBox>(dialog, "Cb1");

@@ -432,7 +432,7 @@ TEST_F(DocumentWindow, ClosesOnlyWhenNoWorkIsLost)
     DialogAnswer = [](QDialog&) { return int(QDialog::Rejected); };
     EXPECT_FALSE(document->close());
     // Yes, but the file cannot be written.
-    document->setWindowTitle("/nowhere/a.kvl");
+    document->SetFile("/nowhere/a.kvl");
     ExpectMessage("是否保存对 ", QMessageBox::Yes);
     ExpectMessage("保存图像失败！");
     EXPECT_FALSE(document->close());

@@ -96,7 +96,7 @@ TEST_F(Exchange, TheCopyIsAPngOnlyForRealTransparency)
         for (int x = 0; x < 20; ++x)
             picture.Pixels32(0)[x].a = x < clear ? 252 : 253;
         qzLoadBitmap(main, picture);
-        main.ActiveDocument()->setWindowTitle(GetTempDir() + "own.jpg");
+        main.ActiveDocument()->SetFile(GetTempDir() + "own.jpg");
         EXPECT_EQ(Send(101, 4), 100);
         EXPECT_EQ(QFileInfo(mailbox).fileName(), name);
         EXPECT_EQ(ReadPicture(mailbox)->Format, QFileInfo(name).suffix().toLatin1());

@@ -161,19 +161,19 @@ TEST_F(Files, SavingEndsWrittenCancelledOrFailed)
 {
     qzLoadBitmap(main, TBitmap(4, 4));
     TForm2& document = *main.ActiveDocument();
-    document.setWindowTitle(Path("a.jpg"));
+    document.SetFile(Path("a.jpg"));
     answer = [](QDialog&) { return int(QDialog::Rejected); };
     EXPECT_EQ(main.SaveDocument(document), TForm1::Cancelled);
     EXPECT_TRUE(document.docchanged);
     EXPECT_THAT(messages, IsEmpty());
 
-    document.setWindowTitle(Path("missing/a.jpg"));
+    document.SetFile(Path("missing/a.jpg"));
     answer = nullptr;
     EXPECT_EQ(main.SaveDocument(document), TForm1::Failed);
     EXPECT_TRUE(document.docchanged);
     document.ExifItems = {{271, 2, "Maker"}};
     EXPECT_EQ(main.SaveDocument(document), TForm1::Failed);
-    document.setWindowTitle(Path("missing/a.gif"));
+    document.SetFile(Path("missing/a.gif"));
     EXPECT_EQ(main.SaveDocument(document), TForm1::Failed);
     EXPECT_FALSE(Image().gifPal);
     EXPECT_THAT(messages, ElementsAre("保存图像失败！", "保存文件失败！",
@@ -181,7 +181,7 @@ TEST_F(Files, SavingEndsWrittenCancelledOrFailed)
 
     // A folder has taken the name: a photo goes beside it.
     QDir(folder.path()).mkdir("50%1.jpg");
-    document.setWindowTitle(Path("50%1.jpg"));
+    document.SetFile(Path("50%1.jpg"));
     EXPECT_EQ(main.SaveDocument(document), TForm1::Written);
     EXPECT_FALSE(document.docchanged);
     EXPECT_TRUE(ReadPicture(Path("50%1(1).jpg")));
@@ -189,13 +189,13 @@ TEST_F(Files, SavingEndsWrittenCancelledOrFailed)
     // Too wide for the format: the old file stays.
     messages.clear();
     document.qzImg->CreatePicLayers(true, clWhite, 24, 32768, 1);
-    document.setWindowTitle(Write("a.wmf", "old"));
+    document.SetFile(Write("a.wmf", "old"));
     EXPECT_EQ(main.SaveDocument(document), TForm1::Failed);
     EXPECT_EQ(QFileInfo(Path("a.wmf")).size(), 3);
     EXPECT_THAT(messages, ElementsAre("保存图像失败！"));
 
     document.docchanged = true;
-    document.setWindowTitle(Path("a.tga"));
+    document.SetFile(Path("a.tga"));
     messages.clear();
     EXPECT_EQ(main.SaveDocument(document), TForm1::Failed);
     EXPECT_THAT(messages,
@@ -229,7 +229,7 @@ TEST_F(Files, FewColoursStayAsTheyAre)
             std::copy_n(picture.Pixels(1), 5, picture.Pixels(0));
         qzLoadBitmap(main, picture);
         Image().BmpPixelF = bits;
-        main.ActiveDocument()->setWindowTitle(Path("a.bmp"));
+        main.ActiveDocument()->SetFile(Path("a.bmp"));
         EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
         const auto saved = ReadPicture(Path("a.bmp"));
         ASSERT_TRUE(saved);
@@ -266,7 +266,7 @@ TEST_F(Files, AGifKeepsTheWhiteOfATransparentPicture)
     picture.Pixels32(0)[0] = {255, 255, 255, 255};
     picture.Pixels32(0)[1] = {};
     qzLoadBitmap(main, picture);
-    main.ActiveDocument()->setWindowTitle(Path("white.gif"));
+    main.ActiveDocument()->SetFile(Path("white.gif"));
     EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
     main.OpenFile(Path("white.gif"));
     EXPECT_EQ(Image().Layers[0].mark8.Row(0)[0], 255);
@@ -280,7 +280,7 @@ TEST_F(Files, ExchangeFilesKeepRealTransparency)
          {std::tuple("img_edit.bmpt", 31, 32), {"img_edit.bmpt", 30, 24}, {"other.bmp", 31, 24}}) {
         qzLoadBitmap(main, TBitmap(80, 1));
         std::fill_n(Image().Layers[0].mark8.Row(0), clear, 0);
-        main.ActiveDocument()->setWindowTitle(Path(name));
+        main.ActiveDocument()->SetFile(Path(name));
         EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
         EXPECT_EQ(ReadPicture(Path(name))->Bitmap.Bits(), bits) << name << clear;
     }

@@ -1,7 +1,19 @@
 #include "ui/mdi_windows.h"
 
-#include <QMdiSubWindow>
 #include <QMenu>
+
+void TFileWindow::SetFile(const QString& path)
+{
+    SetUnnamed(path);
+    file = path;
+}
+
+void TFileWindow::SetUnnamed(const QString& text)
+{
+    file.clear();
+    caption = text;
+    setWindowTitle(QString(text).replace("[*]", "[*][*]"));
+}
 
 void TileWindows(QMdiArea& area, Qt::Orientation orientation)
 {
@@ -41,7 +53,7 @@ void ListWindows(QMenu& menu, QMdiArea& area)
         if (item->data().isValid())
             delete item;
     for (QMdiSubWindow* window : area.subWindowList()) {
-        QAction* item = menu.addAction(window->windowTitle().remove("[*]").replace('&', "&&"));
+        QAction* item = menu.addAction(window->windowTitle().replace("[*][*]", "[*]").replace('&', "&&"));
         item->setData(true);
         item->setCheckable(true);
         item->setChecked(window == area.currentSubWindow());

@@ -1,7 +1,22 @@
 #pragma once
-// The Window menu of both programs.
+// The document windows of both programs and their Window menu.
 
 #include <QMdiArea>
+#include <QMdiSubWindow>
+
+class TFileWindow : public QMdiSubWindow
+{
+public:
+    // Where the document's file is; empty while it has none.
+    const QString& File() const { return file; }
+    // The path of the file, or the name of a document without one.
+    const QString& Caption() const { return caption; }
+    void SetFile(const QString& path);
+    void SetUnnamed(const QString& text);
+
+private:
+    QString file, caption;
+};
 
 // Horizontal: rows of the full width. Vertical: columns.
 void TileWindows(QMdiArea& area, Qt::Orientation orientation);

@@ -33,12 +33,6 @@ TForm2::TForm2(TForm1& main, TAnimation amn)
     ShowBmp();
 }
 
-void TForm2::SetCaption(const QString& text)
-{
-    caption = text;
-    setWindowTitle(QString(text).replace("[*]", "[*][*]"));
-}
-
 // As large as the canvas, but wide enough for a caption.
 QSize TForm2::sizeHint() const
 {
@@ -99,7 +93,7 @@ void TForm2::ArmColorPick()
 bool TForm2::eventFilter(QObject* watched, QEvent* event)
 {
     if (watched != Image2)
-        return QMdiSubWindow::eventFilter(watched, event);
+        return TFileWindow::eventFilter(watched, event);
     if (event->type() == QEvent::Paint) {
         QPainter(Image2).drawImage(0, 0, Amn.Selected().nBmp->View());
     } else if (event->type() == QEvent::MouseButtonPress && picking) {
@@ -134,7 +128,7 @@ void TForm2::closeEvent(QCloseEvent* event)
 {
     if (!FormCloseQuery())
         return event->ignore();
-    QMdiSubWindow::closeEvent(event);
+    TFileWindow::closeEvent(event);
     Main.Forget(*this);
 }
 

@@ -3,7 +3,7 @@
 #include "animation/animation.h"
 #include "animation/history.h"
 
-#include <QMdiSubWindow>
+#include "ui/mdi_windows.h"
 
 namespace kvatmake
 {
@@ -11,7 +11,7 @@ class TForm1;
 
 // One animation: the selected frame's own picture at its place on the canvas. TForm1::NewDocument makes it.
 // Commands change it through ChangeAnimation; who changes Amn directly calls Changed or Refresh.
-class TForm2 : public QMdiSubWindow
+class TForm2 : public TFileWindow
 {
 public:
     TForm2(TForm1& main, TAnimation amn);
@@ -20,10 +20,6 @@ public:
     TAnimation Amn; // has at least one frame
     bool docchanged = false;
     TAnimationHistory History;
-
-    // The path of its file, or "未命名动画 " and a number.
-    const QString& Caption() const { return caption; }
-    void SetCaption(const QString& text);
 
     void Refresh(); // the picture and, while it is active, the strip, the panel and the status bar
     void Changed(); // also sets docchanged
@@ -44,7 +40,6 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    QString caption;
     QWidget* const Panel1; // the canvas
     QWidget* const Image2;
     bool picking = false;

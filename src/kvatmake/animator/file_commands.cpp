@@ -86,7 +86,7 @@ bool SaveGIF1(TForm2& document, const QString& filename)
 {
     if (!SaveGIF(document, filename))
         return false;
-    document.SetCaption(filename);
+    document.SetFile(filename);
     document.docchanged = false;
     return true;
 }
@@ -101,9 +101,7 @@ static bool A1Click(TForm2& document)
 // File > Save
 bool Save(TForm2& document)
 {
-    const QString caption = document.Caption();
-    return !caption.startsWith("未命名动画") && caption.contains('/') ? SaveGIF1(document, caption)
-                                                                      : A1Click(document);
+    return document.File().isEmpty() ? A1Click(document) : SaveGIF1(document, document.File());
 }
 
 void SaveBitmapAs(TForm1& main, const TBitmap& bmp, const QString& proposed)

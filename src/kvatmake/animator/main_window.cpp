@@ -84,7 +84,10 @@ void TForm1::MakeMenus()
 TForm2& TForm1::NewDocument(TAnimation amn, const QString& path)
 {
     auto* document = new TForm2(*this, std::move(amn));
-    document->SetCaption(path.isEmpty() ? "未命名动画 " + QString::number(++UntitledCount) : path);
+    if (path.isEmpty())
+        document->SetUnnamed("未命名动画 " + QString::number(++UntitledCount));
+    else
+        document->SetFile(path);
     document->docchanged = path.isEmpty();
     documents.push_back(document);
     Area->addSubWindow(document);

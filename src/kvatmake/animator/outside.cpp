@@ -16,8 +16,8 @@ namespace
 // The document's own file while that is up to date, else a copy in the temporary folder. Empty on failure.
 QString GifOf(TForm2& document, const QString& copyname)
 {
-    if (!document.docchanged && document.Caption().contains('/') && QFileInfo(document.Caption()).isFile())
-        return document.Caption();
+    if (!document.docchanged && QFileInfo(document.File()).isFile())
+        return document.File();
     const QString copy = GetTempDir() + copyname;
     return SaveGIF(document, copy) ? copy : QString();
 }

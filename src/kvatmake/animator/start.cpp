@@ -38,7 +38,7 @@ static int OnCustomMessage(TForm1& main, int wParam, int lParam, const QString& 
     if (lParam > 1 && !LoadFileName(main, mailbox))
         return 0;
     if (lParam == 3)
-        main.ActiveDocument()->SetCaption(QFileInfo(main.ActiveDocument()->Caption()).fileName());
+        main.ActiveDocument()->SetUnnamed(QFileInfo(main.ActiveDocument()->Caption()).fileName());
     return MessageDone;
 }
 

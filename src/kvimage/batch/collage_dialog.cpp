@@ -71,7 +71,7 @@ private:
         };
         while (done < files.size()) {
             TForm2* const document = MakeDocument(Main, [&](TForm2& page) {
-                page.setWindowTitle(UnnamedCaption(page));
+                page.SetUnnamed(UnnamedCaption(page));
                 return FillCollagePage(*page.qzImg, collage, files.mid(done, collage.Columns * collage.Rows),
                                        placed);
             });

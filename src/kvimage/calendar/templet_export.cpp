@@ -84,7 +84,7 @@ public:
         MakeCalendarRows();
         MakeSlots(candidates);
         MakeNames();
-        Edit5->setText(QFileInfo(document.windowTitle()).completeBaseName());
+        Edit5->setText(QFileInfo(document.Caption()).completeBaseName());
     }
 
     void accept() override

@@ -29,7 +29,7 @@ static QMessageBox::Icon IconOf(int boxtype)
 TForm2::TForm2(TForm1& main) : Main(main), qzImg(new TqzImageVcl), state(new TState)
 {
     setAttribute(Qt::WA_DeleteOnClose);
-    setWindowTitle("未命名图像");
+    SetUnnamed("未命名图像");
     resize(400, 317);
     BuildView();
     for (QAction* item : systemMenu()->actions())
@@ -48,7 +48,7 @@ TForm2::~TForm2() = default;
 
 void TForm2::showEvent(QShowEvent* event)
 {
-    QMdiSubWindow::showEvent(event);
+    TFileWindow::showEvent(event);
     FormShow();
 }
 
@@ -88,7 +88,7 @@ bool TForm2::FormCloseQuery()
         return true;
     mdiArea()->setActiveSubWindow(this);
     const auto buttons = QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel;
-    const int answer = ShowMessage(this, QStringLiteral("是否保存对 %1 的修改？").arg(windowTitle()),
+    const int answer = ShowMessage(this, QStringLiteral("是否保存对 %1 的修改？").arg(Caption()),
                                    QMessageBox::Question, buttons);
     if (answer == QMessageBox::Yes)
         return Main.SaveDocument(*this) == TForm1::Written;
@@ -102,7 +102,7 @@ void TForm2::closeEvent(QCloseEvent* event)
         return;
     }
     Main.MaskThumbnail().ShowFor(nullptr);
-    QMdiSubWindow::closeEvent(event);
+    TFileWindow::closeEvent(event);
 }
 
 void TForm2::PlaceLayer(int left, int top)

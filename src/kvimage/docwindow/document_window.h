@@ -4,8 +4,7 @@
 #include "docwindow/tool.h"
 #include "formats/layer_parts.h"
 #include "model/document.h"
-
-#include <QMdiSubWindow>
+#include "ui/mdi_windows.h"
 
 #include <memory>
 
@@ -20,7 +19,7 @@ class TForm1;
 class TDocHistory;
 
 // A document window: one layered picture with its rulers, its tools and its undo history.
-class TForm2 : public QMdiSubWindow
+class TForm2 : public TFileWindow
 {
     Q_OBJECT
 public:

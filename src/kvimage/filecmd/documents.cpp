@@ -64,7 +64,7 @@ bool MakeDesign(TForm1& main, const std::function<bool(TqzImageVcl&)>& fill)
 {
     const TWorking working(main, "正在创建图像...");
     TForm2* const document = MakeDocument(main, [&](TForm2& made) {
-        made.setWindowTitle(UnnamedCaption(made));
+        made.SetUnnamed(UnnamedCaption(made));
         return fill(*made.qzImg);
     });
     if (!document)
@@ -88,7 +88,7 @@ QString UnnamedCaption(const TForm2& document)
 bool qzLoadBitmap(TForm1& main, const TBitmap& bmp)
 {
     TForm2* const document = MakeDocument(main, [&](TForm2& made) {
-        made.setWindowTitle(UnnamedCaption(made));
+        made.SetUnnamed(UnnamedCaption(made));
         return made.qzImg->AssignBitmap(bmp);
     });
     if (document)
@@ -102,12 +102,6 @@ bool CaptureBitmapProc(int64_t handle)
 {
     const TBitmap* const picture = BitmapOfHandle(handle);
     return picture && (picture->Empty() || qzLoadBitmap(MainWindow(), *picture));
-}
-
-QString FileOf(const TForm2& document)
-{
-    const QString caption = document.windowTitle();
-    return caption.startsWith("未命名") || !caption.contains('/') ? QString() : caption;
 }
 
 int ScreenDpi()

@@ -26,7 +26,5 @@ bool qzLoadBitmap(TForm1& main, const TBitmap& bmp);
 // The same for a bitmap handle from a camera. An empty bitmap is ignored.
 bool CaptureBitmapProc(int64_t handle);
 
-// Where a document's file is; empty for an unnamed document.
-QString FileOf(const TForm2& document);
 int ScreenDpi();
 }

@@ -32,7 +32,7 @@ namespace
 // A window that is hidden has been closed and is about to be deleted.
 bool IsExchangeDocument(const TForm2* document)
 {
-    return document && !document->isHidden() && IsExchangeFile(FileOf(*document));
+    return document && !document->isHidden() && IsExchangeFile(document->File());
 }
 
 bool OpenExchangeFile(TMessage& message)
@@ -40,7 +40,7 @@ bool OpenExchangeFile(TMessage& message)
     // A frame that nobody has fetched would be given back in place of the new one.
     for (TForm2* document : message.Main.Documents())
         if (IsExchangeDocument(document)) {
-            document->setWindowTitle(UnnamedCaption(*document));
+            document->SetUnnamed(UnnamedCaption(*document));
             document->docchanged = true;
         }
     for (const char* name : ExchangeNames)
@@ -66,7 +66,7 @@ bool ReturnExchangeDocument(TForm1& main)
     TForm2& document = **found;
     TBitmap flat;
     document.docchanged = !document.qzImg->OutBitmap(flat, false) ||
-                          !ReplaceFile(FileOf(document), WriteBmp(flat, document.qzImg->PicDPI));
+                          !ReplaceFile(document.File(), WriteBmp(flat, document.qzImg->PicDPI));
     return !document.docchanged && document.close();
 }
 
@@ -140,7 +140,7 @@ bool ReceiveFile(TMessage& message)
     }
     TForm2* const document = qzLoadPicturefile(message.Main, file.filePath());
     if (document)
-        document->setWindowTitle(file.fileName());
+        document->SetUnnamed(file.fileName());
     return document;
 }
 
@@ -193,7 +193,7 @@ QString OutFileToTempfile(TForm2& document)
         flat.SetBits(24);
     const QByteArray content = png ? WritePng(flat, img.PicDPI) : WriteJpeg(flat, {96, img.PicDPI});
     const QString path =
-        folder.filePath(WithExtension(QFileInfo(document.windowTitle()).fileName(), png ? "png" : "jpg"));
+        folder.filePath(WithExtension(QFileInfo(document.Caption()).fileName(), png ? "png" : "jpg"));
     return !content.isEmpty() && ReplaceFile(path, content) ? path : QString();
 }
 
@@ -208,7 +208,7 @@ bool ExportCurrentPicture(TMessage& message)
 
 QString FileForPhone(TForm2& document)
 {
-    const QString own = FileOf(document);
+    const QString own = document.File();
     if (!document.docchanged && QFileInfo(own).isFile() && !IsLayered(own))
         return own;
     const QString copy = OutFileToTempfile(document);

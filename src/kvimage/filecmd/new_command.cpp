@@ -72,7 +72,7 @@ static void N1Click(TForm1& main)
     const TNewImage image = dialog.Values();
     const TWorking working(main, "正在创建图像...");
     const bool made = MakeDocument(main, [&](TForm2& document) {
-        document.setWindowTitle(UnnamedCaption(document));
+        document.SetUnnamed(UnnamedCaption(document));
         return Create(*document.qzImg, image, main.Tools().BackColor());
     });
     if (made)

@@ -43,8 +43,7 @@ static bool LoadPictureFile(TForm2& document, const QString& path)
     TPictureFile& file = chosen->File;
     const QString name = QFileInfo(path).fileName();
     if (chosen->Number > 0)
-        document.setWindowTitle(
-            QString("未命名 (%1 中的第%2幅图像)").arg(name, QString::number(chosen->Number)));
+        document.SetUnnamed(QString("未命名 (%1 中的第%2幅图像)").arg(name, QString::number(chosen->Number)));
     document.ExifItems = ItemsOf(file);
     TqzImageVcl& img = *document.qzImg;
     img.PicDPI = file.Dpi < 10 ? ScreenDpi() : file.Dpi;
@@ -86,7 +85,7 @@ TForm2* qzLoadPicturefile(TForm1& main, const QString& filename)
         return fail("打开文件出错！");
     const TWorking working(main, "正在载入图像...");
     TForm2* const document = MakeDocument(main, [&](TForm2& made) {
-        made.setWindowTitle(path);
+        made.SetFile(path);
         return LoadFile(made, path);
     });
     if (!document)
@@ -119,8 +118,8 @@ static void O1Click(TForm1& main)
     }
     TFileDialog dialog(&main, "打开图像文件", OpenTypes());
     dialog.setFileMode(QFileDialog::ExistingFiles);
-    if (active && QFileInfo(FileOf(*active)).isFile())
-        dialog.SetFileName(FileOf(*active));
+    if (active && QFileInfo(active->File()).isFile())
+        dialog.SetFileName(active->File());
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
     for (const QString& path : dialog.selectedFiles())

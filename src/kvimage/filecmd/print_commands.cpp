@@ -243,7 +243,7 @@ void T2Click(TForm1& main)
 
 bool ChoosePrinter(TForm2& document)
 {
-    Printer().setDocName(QFileInfo(document.windowTitle()).fileName());
+    Printer().setDocName(QFileInfo(document.Caption()).fileName());
     Printer().setPrintRange(QPrinter::AllPages);
     Printer().setCopyCount(1);
     QPrintDialog Pdl(&Printer(), &document.Main);

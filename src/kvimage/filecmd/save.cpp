@@ -172,7 +172,7 @@ TWrite Gif(TSaveJob& job)
     const bool transparent = img.BackType == 0;
     const TColor key = transparent ? KeyColorOf(img) : img.backColor;
     const TBitmap picture = OnColor(img, key);
-    TForm12 dialog(&job.Main, picture, FileOf(job.Document), key, transparent);
+    TForm12 dialog(&job.Main, picture, job.Document.File(), key, transparent);
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
     job.Error = "保存GIF文件出错：\r\n无法写入文件 " + job.Path;
@@ -281,9 +281,9 @@ TForm1::TSaved Run(TSaveJob& job)
 TForm1::TSaved RunUnderNewName(TSaveJob& job, const QString& wanted)
 {
     TFileDialog dialog(&job.Main, "另存为", SaveTypes(), QFileDialog::AcceptSave);
-    const QString caption = job.Document.windowTitle(), extension = wanted.isEmpty() ? "kvl" : wanted;
-    dialog.SetFileName(FileOf(job.Document).isEmpty() ? caption + '.' + extension
-                                                      : WithExtension(caption, extension));
+    const QString caption = job.Document.Caption(), extension = wanted.isEmpty() ? "kvl" : wanted;
+    dialog.SetFileName(job.Document.File().isEmpty() ? caption + '.' + extension
+                                                     : WithExtension(caption, extension));
     if (ShowDialog(dialog) != QDialog::Accepted)
         return TForm1::Cancelled;
     job.Path = dialog.FileName();
@@ -306,9 +306,9 @@ TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
     const bool other = format.Extension().isEmpty();
     TSaveJob job{main, document};
     const TForm1::TSaved saved =
-        RunUnderNewName(job, other ? ExtensionOf(FileOf(document)) : format.Extension());
+        RunUnderNewName(job, other ? ExtensionOf(document.File()) : format.Extension());
     if (saved == TForm1::Written) {
-        document.setWindowTitle(job.Path);
+        document.SetFile(job.Path);
         document.docchanged = false;
     }
     return saved;
@@ -317,7 +317,7 @@ TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
 
 TForm1::TSaved TForm1::SaveDocument(TForm2& document)
 {
-    TSaveJob job{*this, document, FileOf(document)};
+    TSaveJob job{*this, document, document.File()};
     if (job.Path.isEmpty())
         return SaveAs(*this, document);
     const TSaved saved = Run(job);

@@ -265,13 +265,13 @@ private:
     {
         TFileDialog SDL(this, "另存为", {{"网页文件", {"html", "htm"}}}, QFileDialog::AcceptSave);
         SDL.setOption(QFileDialog::DontConfirmOverwrite); // the files go into a folder of this name
-        SDL.SetFileName(WithExtension(document.windowTitle(), "html"));
+        SDL.SetFileName(WithExtension(document.Caption(), "html"));
         if (!CheckBox1->isChecked()) {
             SDL.setNameFilter("文件夹 (*.)");
             SDL.setDefaultSuffix({});
             // The dialog would enter a folder that exists.
             SDL.selectFile(
-                FreeFolder(SDL.directory().filePath(QFileInfo(document.windowTitle()).completeBaseName())));
+                FreeFolder(SDL.directory().filePath(QFileInfo(document.Caption()).completeBaseName())));
         }
         return ShowDialog(SDL) == QDialog::Accepted ? SDL.FileName() : QString();
     }
