@@ -143,7 +143,7 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
     if (button != Qt::LeftButton) {
         if (button != Qt::RightButton || now.pressed)
             return;
-        if (auto* nodes = dynamic_cast<TNodeTool*>(now.tool); nodes && nodes->RightClick(*this, point))
+        if (now.tool && now.tool->RightClick(*this, point))
             now.view->Update();
         else
             ShowPopup(position);
@@ -304,7 +304,7 @@ bool TForm2::eventFilter(QObject* target, QEvent* event)
         return ViewEvent(event);
     if (target == state->ruler1 || target == state->ruler2)
         return RulerEvent(static_cast<TkvRuler&>(*target), event);
-    return QMdiSubWindow::eventFilter(target, event);
+    return TFileWindow::eventFilter(target, event);
 }
 
 void TForm2::MouseEvent(const QMouseEvent& event, const QPoint& position)

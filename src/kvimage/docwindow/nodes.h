@@ -8,8 +8,6 @@
 
 namespace kvimage
 {
-class TForm2;
-
 // Before or behind the nearest node, by the side on which the point lies. The last node is never the nearest.
 // The first one of a closed outline is reached from the last.
 inline void InsertNode(std::vector<TPoint>& nodes, TPoint point, bool closed)
@@ -26,14 +24,4 @@ inline void InsertNode(std::vector<TPoint>& nodes, TPoint point, bool closed)
     const bool beyond = step > 0 ? way(*near, point) > 0 : way(*near, point) < 0;
     nodes.insert(!beyond ? near : wraps ? last : near + 1, point);
 }
-
-// A tool whose nodes take the right button before the popup menu does.
-class TNodeTool
-{
-public:
-    virtual bool RightClick(TForm2& document, TPoint point) = 0; // view coordinates; false beside all nodes
-
-protected:
-    ~TNodeTool() = default;
-};
 }

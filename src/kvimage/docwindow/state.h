@@ -2,7 +2,6 @@
 // What the source files of the document window share.
 
 #include "docwindow/document_window.h"
-#include "docwindow/nodes.h"
 #include "docwindow/transform.h"
 #include "ui/picture_view.h"
 #include "ui/ruler.h"
@@ -38,8 +37,7 @@ struct TForm2::TState
     bool nudged = false; // arrow keys moved a layer
     bool candel = true;  // Delete is not being held
 
-    // Between the clicks of a curve, keys still choose tools and the wheel still zooms.
-    bool Engaged() const { return tool && tool->Busy() && (pressed || !dynamic_cast<TNodeTool*>(tool)); }
+    bool Engaged() const { return tool && tool->Engaged(pressed); }
 
     // Guides
     int guide = -1;         // the one that is dragged

@@ -17,7 +17,8 @@ TToolRow::TToolRow(int code, std::function<std::unique_ptr<TTool>()> make) : TTo
 TToolRow::TToolRow(std::initializer_list<int> codes, std::function<std::unique_ptr<TTool>()> make)
 {
     for (const int code : codes)
-        Tools()[code] = make;
+        if (!Tools().emplace(code, make).second)
+            qFatal("tool %d is registered twice", code);
 }
 
 std::unique_ptr<TTool> MakeTool(int code)

@@ -38,6 +38,10 @@ public:
 
     // A drag or an open outline is in progress. The tool that began a stroke gets every event until it ends.
     virtual bool Busy() const { return false; }
+    // No key chooses another tool, and the wheel does not zoom. `pressed`: it has the left button.
+    virtual bool Engaged(bool /*pressed*/) const { return Busy(); }
+    // Before the popup menu opens; false opens it. View coordinates.
+    virtual bool RightClick(TForm2&, TPoint) { return false; }
     // Another tool is chosen, or a command begins: complete or drop what is open.
     virtual void Finish(TForm2&) {}
     // Delete or Backspace while busy: the last point goes.

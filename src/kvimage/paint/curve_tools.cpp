@@ -46,7 +46,7 @@ void UsePen(QPainter& painter, const TPen& pen)
                                  : ThinPen(color, pen.Style));
 }
 
-template <class TBase> class TCurveTool : public TBase, public TNodeTool
+template <class TBase> class TCurveTool : public TBase
 {
 public:
     void Press(TForm2& document, const TToolEvent& event) override
@@ -109,6 +109,7 @@ public:
     }
 
     bool Busy() const override { return !CvePts.empty(); }
+    bool Engaged(bool pressed) const override { return Busy() && pressed; } // not between the clicks
     void Finish(TForm2& document) override
     {
         const TToolOptions options = OptionsNow(document);
