@@ -370,7 +370,7 @@ static void N301Click(TForm1& main)
         return;
     size = dialog.Size();
     if (!mask) {
-        const bool smooth = main.OptionBar().Control<QAbstractButton>("OpnCk5")->isChecked();
+        const bool smooth = main.OptionBar().Options(tcRoundRectSelection).SelSmooth;
         Reshape(main, "设置选区圆角", "正在设置选区圆角...",
                 [=](TqzImageVcl& img) { return RoundShape(img, size, smooth); });
     } else if (size.width > 0) {

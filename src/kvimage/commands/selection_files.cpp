@@ -41,8 +41,7 @@ static void N155Click(TForm1& main)
         return;
     ChangeSelection(main, "载入选区",
                     [&](TqzImageVcl& img) {
-                        img.SelRgn.nOptimize =
-                            main.OptionBar().Control<QAbstractButton>("OpnCk4")->isChecked();
+                        img.SelRgn.nOptimize = main.OptionBar().Options(tcRectangleSelection).SelSmooth;
                         return LoadSaveSelrgn(img, file);
                     },
                     {.Failure = "载入选区失败！"});

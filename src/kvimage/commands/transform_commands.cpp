@@ -66,7 +66,7 @@ static void N373Click(TForm1& main)
     ChangeSelection(main, {}, [&](TqzImageVcl& img) {
         TSelRgn shape = ShapeOn(img, img.CurrID);
         shape.nType = shape.nType == skPolygon ? skCurve : skPolygon;
-        const bool smooth = main.OptionBar().Control<QAbstractButton>("OpnCk5")->isChecked();
+        const bool smooth = main.OptionBar().Options(tcRoundRectSelection).SelSmooth;
         Replace(img.SelRgn, MakeSelection(img, img.CurrID, std::move(shape), 0, 0, 0, smooth));
         return true;
     });

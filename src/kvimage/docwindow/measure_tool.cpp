@@ -5,9 +5,8 @@
 #include "platform/numbers.h"
 #include "platform/texts.h"
 #include "shell/main_window.h"
+#include "shell/option_bar.h"
 #include "ui/picture_view.h"
-
-#include <QLabel>
 
 #include <cmath>
 #include <numbers>
@@ -98,8 +97,7 @@ public:
         if (end == from)
             return;
         to = end;
-        if (auto* label = document.Main.findChild<QLabel*>("RulerLabel"))
-            label->setText(MeasureText(from, to, document.qzImg->PicDPI));
+        document.Main.OptionBar().ShowMeasured(MeasureText(from, to, document.qzImg->PicDPI));
     }
 
     void Release(TForm2& document, const TToolEvent& event) override

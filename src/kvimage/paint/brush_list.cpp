@@ -1,12 +1,12 @@
 #include "paint/brush_list.h"
 
+#include "docwindow/tool_codes.h"
 #include "paint/brush_style.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
-#include "shell/option_bar.h"
 #include "ui/controls.h"
 
 #include <QFileInfo>
@@ -59,10 +59,7 @@ TBrushList::TBrushList(TForm1& main)
                            .Folder = "PenStyle",
                            .Masks = {"*.pen", "*.bmp"},
                            .Read = FirstTip,
-                           .Sample = "Image1",
-                           .Label = "Label16",
-                           .Caption = "Label17",
-                           .Button = "Button3",
+                           .Choice = main.OptionBar().BrushChoice(),
                            .Common = "常用风格"})
 {
 }
@@ -75,17 +72,9 @@ void TBrushList::Take(int row)
     bar.Brush = {file, item(row)->text(), size.width(), size.height()};
 
     const TStyleSettings settings(file);
-    const auto spin = [&bar](const char* name) { return bar.Control<TSpinEdit>(name); };
-    spin("OpnEdit8")->SetValue(settings.Last("Space", spin("OpnEdit8")->Value()));
-    spin("opnEdit12")->SetValue(settings.Last("DefWidth", size.width()));
-    spin("opnEdit13")->SetValue(settings.Last("DefHeight", size.height()));
-
-    const int step = settings.First("RevoleSpace", 0);
-    auto* const angle = bar.Control<QComboBox>("opnCb8");
-    angle->setEditText(settings.First("RevoleOrder", 0) == 1 ? "随机旋转" : QString::number(step) + "度");
-    bar.Control<QCheckBox>("opnCk16")->setChecked(step != 0);
-    angle->setEnabled(step != 0);
-    angle->setProperty("Tag", step);
+    bar.SetBrushSpacing(settings.Last("Space", bar.Options(tcBrush).BrushSpacing));
+    bar.SetBrushSize({settings.Last("DefWidth", size.width()), settings.Last("DefHeight", size.height())});
+    bar.SetBrushRotation(settings.First("RevoleSpace", 0), settings.First("RevoleOrder", 0) == 1);
 }
 
 static void LoadBrushes(TForm1& main)

@@ -2,7 +2,6 @@
 
 #include "shell/commands.h"
 #include "shell/main_window.h"
-#include "shell/option_bar.h"
 
 #include <QFileInfo>
 #include <QLabel>
@@ -14,8 +13,8 @@ TCategoryList::TCategoryList(TForm1& main, TSetup given)
     : TDropList(main, given.List, 100), main(main), setup(std::move(given))
 {
     resize(SizeFor(6, 3));
-    for (const char* name : {setup.Sample, setup.Label, setup.Caption})
-        DropsAtPress(*main.OptionBar().Control(name));
+    for (QLabel* label : {setup.Choice.Sample, setup.Choice.Label, setup.Choice.Caption})
+        DropsAtPress(*label);
 }
 
 void TCategoryList::Load()
@@ -33,10 +32,8 @@ void TCategoryList::Choose(int row)
     QImage sample = item(row)->icon().pixmap(iconSize(), 1).toImage();
     QRect picture({}, PictureSize(row).boundedTo(sample.size()));
     picture.moveCenter(sample.rect().center()); // a small picture is shown at its true size
-    TOptionBar& bar = main.OptionBar();
-    bar.Control<QLabel>(setup.Sample)
-        ->setPixmap(QPixmap::fromImage(FittedThumbnail(sample.copy(picture), 40)));
-    bar.Control<QLabel>(setup.Caption)->setText(item(row)->text());
+    setup.Choice.Sample->setPixmap(QPixmap::fromImage(FittedThumbnail(sample.copy(picture), 40)));
+    setup.Choice.Caption->setText(item(row)->text());
     Take(row);
     hide();
 }
@@ -44,7 +41,7 @@ void TCategoryList::Choose(int row)
 void TCategoryList::Drop()
 {
     if (count() > 0)
-        ShowBelow(*main.OptionBar().Control(setup.Sample), chosen);
+        ShowBelow(*setup.Choice.Sample, chosen);
 }
 
 // All lists share one menu, which belongs to the list that showed it last.
@@ -66,8 +63,8 @@ void TCategoryList::ShowCategories()
         item->setActionGroup(common->actionGroup());
         item->setChecked(name == category);
     }
-    const QWidget* const button = main.OptionBar().Control(setup.Button);
-    menu.popup(button->mapToGlobal(QPoint(0, button->height())));
+    const QWidget& button = *setup.Choice.Button;
+    menu.popup(button.mapToGlobal(QPoint(0, button.height())));
 }
 
 void TCategoryList::TakeCategory(const QString& name)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "paint/drop_list.h"
+#include "shell/option_bar.h"
 
 namespace kvimage
 {
@@ -16,9 +17,7 @@ public:
         const char *List, *Folder;
         QStringList Masks;
         QImage (*Read)(const QString& path);
-        // The controls of the option bar: the picture of the choice, the labels before and after it, and the
-        // button of the category menu.
-        const char *Sample, *Label, *Caption, *Button;
+        TOptionBar::TChoice Choice;
         const char* Common; // the menu's caption for the files outside all categories
     };
     TCategoryList(TForm1& main, TSetup setup);

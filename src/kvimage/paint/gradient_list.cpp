@@ -89,17 +89,12 @@ void MakeGradientList(TForm1& main, QComboBox& list, const std::function<void()>
     });
 }
 
-static QComboBox* GradientList(TForm1& main)
-{
-    return main.OptionBar().Control<QComboBox>("OpnCB5");
-}
-
 namespace
 {
 class TColorList : public TDropList
 {
 public:
-    explicit TColorList(TForm1& main) : TDropList(main, "ColorLV"), box(*GradientList(main))
+    explicit TColorList(TForm1& main) : TDropList(main, "ColorLV"), box(main.OptionBar().GradientBox())
     {
         setIconSize(box.iconSize());
         DropsAtPress(box);
@@ -131,7 +126,7 @@ private:
 void UseColorLV(TForm1& main)
 {
     new TColorList(main);
-    main.OptionBar().Control("Button1")->show();
+    main.OptionBar().ShowGradientButton(true);
 }
 
 bool UsesColorLV(const TForm1& main)
@@ -141,11 +136,11 @@ bool UsesColorLV(const TForm1& main)
 
 static void MakeList(TForm1& main)
 {
-    QComboBox* const list = GradientList(main);
-    QObject::connect(list, &QComboBox::currentIndexChanged, list,
-                     [&main, list] { main.OptionBar().Gradient = ChosenGradient(*list); });
-    MakeGradientList(main, *list);
-    main.OptionBar().Control("Button1")->hide();
+    QComboBox& list = main.OptionBar().GradientBox();
+    QObject::connect(&list, &QComboBox::currentIndexChanged, &list,
+                     [&main, &list] { main.OptionBar().Gradient = ChosenGradient(list); });
+    MakeGradientList(main, list);
+    main.OptionBar().ShowGradientButton(false);
     if (IniReadInt("Application", "UseColorLV", 0, ProgramPath() + "qzimage.ini") == 1)
         UseColorLV(main);
 }

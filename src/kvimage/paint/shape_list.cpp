@@ -5,7 +5,6 @@
 #include "raster/masks.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
-#include "shell/option_bar.h"
 #include "ui/content_picture.h"
 
 namespace kvimage
@@ -34,10 +33,7 @@ public:
                                .Folder = "Shape",
                                .Masks = {"*.bmp", "*.rex"},
                                .Read = ShapePicture,
-                               .Sample = "Image2",
-                               .Label = "Label23",
-                               .Caption = "Label24",
-                               .Button = "Button4",
+                               .Choice = main.OptionBar().ShapeChoice(),
                                .Common = "常用形状"})
     {
     }

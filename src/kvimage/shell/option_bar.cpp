@@ -424,6 +424,58 @@ void TOptionBar::RotationChanged()
     angle->setProperty("Tag", text == "随机旋转" ? 1 : LenientInt(text));
 }
 
+void TOptionBar::SetFillColor(TColor color)
+{
+    Control<TColorBox>("opnCorBox1")->SetSelected(color);
+}
+
+void TOptionBar::SetBrushSpacing(int spacing)
+{
+    Control<TSpinEdit>("OpnEdit8")->SetValue(spacing);
+}
+
+void TOptionBar::SetBrushSize(TSize size)
+{
+    Control<TSpinEdit>("opnEdit12")->SetValue(size.width);
+    Control<TSpinEdit>("opnEdit13")->SetValue(size.height);
+}
+
+void TOptionBar::SetBrushRotation(int degrees, bool random)
+{
+    auto* const angle = Control<QComboBox>("opnCb8");
+    angle->setEditText(random ? "随机旋转" : QString::number(degrees) + "度");
+    Control<QCheckBox>("opnCk16")->setChecked(degrees != 0);
+    angle->setEnabled(degrees != 0);
+    angle->setProperty("Tag", degrees);
+}
+
+void TOptionBar::ShowMeasured(const QString& text)
+{
+    Control<QLabel>("RulerLabel")->setText(text);
+}
+
+QComboBox& TOptionBar::GradientBox() const
+{
+    return *Control<QComboBox>("OpnCB5");
+}
+
+void TOptionBar::ShowGradientButton(bool on)
+{
+    Control("Button1")->setVisible(on);
+}
+
+TOptionBar::TChoice TOptionBar::BrushChoice() const
+{
+    return {Control<QLabel>("Image1"), Control<QLabel>("Label16"), Control<QLabel>("Label17"),
+            Control("Button3")};
+}
+
+TOptionBar::TChoice TOptionBar::ShapeChoice() const
+{
+    return {Control<QLabel>("Image2"), Control<QLabel>("Label23"), Control<QLabel>("Label24"),
+            Control("Button4")};
+}
+
 void TOptionBar::Show(std::initializer_list<const char*> names, bool on)
 {
     for (const char* name : names) {

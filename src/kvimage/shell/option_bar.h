@@ -5,6 +5,8 @@
 #include <QHash>
 #include <QWidget>
 
+class QComboBox;
+class QLabel;
 class QStackedLayout;
 class QToolButton;
 
@@ -26,13 +28,30 @@ public:
     void Pressed(QWidget* target); // somewhere in the program: closes what has dropped down
     QString BalanceHint() const;   // what the white balance tool asks for
 
-    // By its object name; T is its class.
+    // By its object name; for tests and the bar itself.
     template <class T = QWidget> T* Control(const QString& name) const
     {
         return qobject_cast<T*>(controls.value(name));
     }
 
     TToolOptions Options(int toolcode) const;
+
+    void SetFillColor(TColor color); // of shapes
+    void SetBrushSpacing(int spacing);
+    void SetBrushSize(TSize size);
+    void SetBrushRotation(int degrees, bool random); // 0 degrees: none
+    void ShowMeasured(const QString& text);
+
+    // What others fill: the list of gradients with the button that opens it, and what stands for the chosen
+    // brush and the chosen shape.
+    QComboBox& GradientBox() const;
+    void ShowGradientButton(bool on);
+    struct TChoice
+    {
+        QLabel *Sample, *Label, *Caption; // its picture, and the texts before and after it
+        QWidget* Button;                  // opens the menu of the categories
+    };
+    TChoice BrushChoice() const, ShapeChoice() const;
 
     // The chosen items of the lists that drop down from the bar: brushes, gradients and shapes.
     struct TBrushStyle

@@ -277,12 +277,11 @@ void TTools::PrepareOptions(int code)
 {
     TOptionBar& options = main.OptionBar();
     if (IsShapeTool(code))
-        options.Control<TColorBox>("opnCorBox1")->SetSelected(ForeColor());
-    auto* spacing = options.Control<TSpinEdit>("OpnEdit8");
+        options.SetFillColor(ForeColor());
     if (code == tcEraser)
-        spacing->SetValue(fold1 == -1 ? 5 : fold1);
+        options.SetBrushSpacing(fold1 == -1 ? 5 : fold1);
     if (IsOneOf(code, tcEraser, tcBrush))
-        fold1 = spacing->Value();
+        fold1 = options.Options(code).BrushSpacing;
 }
 
 // The two colours
@@ -338,7 +337,7 @@ void TTools::FrCorPanelClick()
     if (!ChooseColor(&main, color))
         return;
     SetForeColor(color);
-    main.OptionBar().Control<TColorBox>("opnCorBox1")->SetSelected(color);
+    main.OptionBar().SetFillColor(color);
     main.ColorTable().Select(color);
     main.ColorTable().AddCustomColor(color);
 }
