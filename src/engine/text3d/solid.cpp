@@ -1,6 +1,7 @@
 #include "text3d/solid.h"
 
 #include "platform/numbers.h"
+#include "platform/threads.h"
 
 namespace
 {
@@ -12,10 +13,51 @@ struct TCorner
     double x, y, near; // near grows towards the viewer and is even across the screen
 };
 
+// What changes evenly from one row of samples to the next.
+struct TSlope
+{
+    double start, step;
+    double At(int row) const { return start + row * step; }
+};
+
+// A flat piece of a letter's side.
 struct TWall
 {
-    std::array<TCorner, 4> corners;
-    TPixel color;
+    TWall(const std::array<TCorner, 4>& corners, TPixel color) : color{color.b, color.g, color.r, 255}
+    {
+        const auto& [a, b, c, d] = corners;
+        const double half = (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x),
+                     rest = (c.x - a.x) * (d.y - a.y) - (c.y - a.y) * (d.x - a.x);
+        if (half == 0 || half + rest == 0)
+            return; // seen from its edge
+        const auto [left, right] = std::minmax({a.x, b.x, c.x, d.x});
+        const auto [top, bottom] = std::minmax({a.y, b.y, c.y, d.y});
+        reach = QRectF(left, top, right - left, bottom - top).toAlignedRect().adjusted(-1, -1, 1, 1);
+        std::tie(farthest, nearest) = std::minmax({a.near, b.near, c.near, d.near});
+        across = ((b.near - a.near) * (c.y - a.y) - (c.near - a.near) * (b.y - a.y)) / half;
+        near.step = ((c.near - a.near) * (b.x - a.x) - (b.near - a.near) * (c.x - a.x)) / half;
+        near.start = a.near + (0.5 - a.x) * across + (0.5 - a.y) * near.step;
+        first.fill({-1e9, 0});
+        last.fill({1e9, 0});
+        for (int i = 0; i < 4; ++i) {
+            const TCorner &from = corners[i], &to = corners[(i + 1) % 4];
+            if (from.y == to.y)
+                continue;
+            const double step = (to.x - from.x) / (to.y - from.y);
+            const double start = from.x - 0.5 + (0.5 - from.y) * step;
+            // A little beyond the edge, so that neighbours leave no gap.
+            if ((to.y < from.y) == (half + rest > 0))
+                first[i] = {start - 1e-6, step};
+            else
+                last[i] = {start + 1e-6, step};
+        }
+    }
+
+    TPixel32 color;
+    QRect reach;
+    std::array<TSlope, 4> first, last; // columns; of each the innermost one holds
+    TSlope near;                       // in column 0
+    double across, farthest, nearest;  // its step to the next column, and its limits
 };
 
 struct TFace
@@ -24,25 +66,36 @@ struct TFace
     TColor color;
 };
 
-// A piece of the picture in samples.
+// A piece of the picture in samples. Its memory serves one piece after another.
 class TTile
 {
 public:
-    TTile(const QRect& box)
-        : box(box.x() * Fine, box.y() * Fine, box.width() * Fine, box.height() * Fine),
-          near(size_t(this->box.width()) * this->box.height()), colors(near.size())
+    void Begin(const QRect& pixels)
     {
+        box = {pixels.x() * Fine, pixels.y() * Fine, pixels.width() * Fine, pixels.height() * Fine};
+        near.assign(size_t(box.width()) * box.height(), 0);
+        colors.assign(near.size(), {});
     }
 
     void Draw(const TWall& wall)
     {
-        const auto [left, right] = Range(wall, &TCorner::x, box.left(), box.right());
-        const auto [top, bottom] = Range(wall, &TCorner::y, box.top(), box.bottom());
-        if (left > right || top > bottom)
-            return;
-        const auto& [a, b, c, d] = wall.corners;
-        for (const auto& [p, q, r] : {std::array{a, b, c}, std::array{a, c, d}})
-            Triangle(p, q, r, {left, top, right, bottom}, wall.color);
+        const QRect area = wall.reach & box;
+        for (int y = area.top(); y <= area.bottom(); ++y) {
+            double first = area.left(), last = area.right();
+            for (int i = 0; i < 4; ++i) {
+                first = std::max(first, wall.first[i].At(y));
+                last = std::min(last, wall.last[i].At(y));
+            }
+            const size_t row = size_t(y - box.top()) * box.width() - box.left();
+            const double start = wall.near.At(y);
+            for (int x = int(first) + (int(first) < first); x <= last; ++x) {
+                const float depth = float(std::clamp(start + x * wall.across, wall.farthest, wall.nearest));
+                if (depth > near[row + x]) {
+                    near[row + x] = depth;
+                    colors[row + x] = wall.color;
+                }
+            }
+        }
     }
 
     // light(): the colour at a sample; one for a whole pixel is enough.
@@ -86,52 +139,9 @@ public:
     }
 
 private:
-    const QRect box;
+    QRect box;
     std::vector<float> near;
     std::vector<TPixel32> colors;
-
-    static std::pair<int, int> Range(const TWall& wall, double TCorner::*at, int low, int high)
-    {
-        const auto [first, last] =
-            std::minmax({wall.corners[0].*at, wall.corners[1].*at, wall.corners[2].*at, wall.corners[3].*at});
-        return {int(std::max<double>(low, first - 1)), int(std::min<double>(high, last + 1))};
-    }
-
-    void Triangle(const TCorner& a, const TCorner& b, const TCorner& c, const TRect& range, TPixel color)
-    {
-        const double area = (b.x - a.x) * (c.y - a.y) - (b.y - a.y) * (c.x - a.x);
-        if (area == 0)
-            return;
-        // The shares of b and c in a sample, and their steps to the next one.
-        const double ustep = (c.y - a.y) / area, vstep = (a.y - b.y) / area;
-        for (int y = range.top; y <= range.bottom; ++y) {
-            const double dx = 0.5 - a.x, dy = y + 0.5 - a.y;
-            const double u = dx * ustep - dy * (c.x - a.x) / area, v = dx * vstep + dy * (b.x - a.x) / area;
-            double first = range.left, last = range.right;
-            const auto within = [&](double share, double step) {
-                // A little beyond the edge, so that neighbours leave no gap.
-                const double edge = -(share + 1e-6) / step;
-                if (step > 0)
-                    first = std::max(first, edge);
-                else if (step < 0)
-                    last = std::min(last, edge);
-                else if (share < -1e-6)
-                    last = first - 1;
-            };
-            within(u, ustep);
-            within(v, vstep);
-            within(1 - u - v, -ustep - vstep);
-            const size_t row = size_t(y - box.top()) * box.width() - box.left();
-            for (int x = int(std::ceil(first)); x <= last; ++x) {
-                const float depth =
-                    float(a.near + (u + x * ustep) * (b.near - a.near) + (v + x * vstep) * (c.near - a.near));
-                if (depth > near[row + x]) {
-                    near[row + x] = depth;
-                    colors[row + x] = {color.b, color.g, color.r, 255};
-                }
-            }
-        }
-    }
 
     // Calls work(pixel, samples) for each pixel; samples(f) calls f(x, y, sample) for each of its samples.
     template <class F> void ForPixels(F&& work)
@@ -264,8 +274,9 @@ void TSolid::Draw(TPaper& paper) const
                 QVector3D normal = QVector3D(b.y() - a.y(), a.x() - b.x(), 0).normalized();
                 if (QVector3D::dotProduct(turn.map(normal), ToViewer(point)) < 0)
                     normal = -normal;
-                walls.push_back({{corner(ahead, a), corner(ahead, b), corner(behind, b), corner(behind, a)},
-                                 Lit(letter.color, point, normal)});
+                walls.emplace_back(
+                    std::array{corner(ahead, a), corner(ahead, b), corner(behind, b), corner(behind, a)},
+                    Lit(letter.color, point, normal));
             }
         }
     }
@@ -293,9 +304,10 @@ void TSolid::Draw(TPaper& paper) const
     }
 
     const QRect all(0, 0, paper.colors.Width(), paper.colors.Height());
-    for (int top = 0; top < all.height(); top += Side) {
+    RunStrips(all.height(), Side, MachineThreads(), [&](int top, int bottom) {
+        TTile tile;
         for (int left = 0; left < all.width(); left += Side) {
-            TTile tile(QRect(left, top, Side, Side) & all);
+            tile.Begin(QRect(left, top, Side, bottom - top) & all);
             for (const TWall& wall : walls)
                 tile.Draw(wall);
             for (const TFace& face : faces)
@@ -305,5 +317,5 @@ void TSolid::Draw(TPaper& paper) const
                 });
             tile.Finish(paper);
         }
-    }
+    });
 }
