@@ -160,6 +160,26 @@ TEST(Document, MergesWhatShows)
     EXPECT_EQ(merged.Data.Color(30, 5), ColorOf(0, 0, 255));
 }
 
+// The effects of a layer that shows become pixels first, else they would cover the change.
+TEST(Document, MergesAnAdjustmentIntoWhatShows)
+{
+    for (const bool shown : {true, false}) {
+        const auto img = NewImage(20, 20);
+        TqzLayer& lower = Add(*img, "F(10,10,#FF0000,255)", 3, 4);
+        lower.nShow = shown;
+        lower.nColorAdd = true;
+        lower.nColorAddSet = {
+            .nMode = 0, .reserved1 = {}, .nColor = ColorOf(0, 0, 255), .nTransparency = 100};
+        AddAdjustment(*img, lkGray);
+        ASSERT_TRUE(img->ACLayers(1, 2));
+        const uint8_t grey = shown ? 29 : 76; // of blue and of red
+        EXPECT_EQ(lower.Data.Color(2, 2), ColorOf(grey, grey, grey));
+        EXPECT_EQ(lower.nColorAdd, !shown);
+        EXPECT_EQ(lower.nShow, shown);
+        EXPECT_EQ(lower.lx, 3);
+    }
+}
+
 TEST(Document, MergedAlphaRoundsExactHalvesOfTheMask)
 {
     const auto img = NewImage(4, 4, false);

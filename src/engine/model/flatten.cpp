@@ -1,4 +1,5 @@
 #include "layerstyle/effects.h"
+#include "layerstyle/layer_style.h"
 #include "model/blend.h"
 #include "model/channels.h"
 #include "model/compose.h"
@@ -240,17 +241,24 @@ bool TqzImageVcl::ACLayers(int index1, int index2)
         return false;
     return Attempt([&] {
         TqzLayer &lower = Layers[index1], &upper = Layers[index2];
-        if (upper.IsAdjustment()) {
-            RunBands(lower.Height(), Threads(), [&](int first, int last) {
-                AdjustBitmap(upper, upper.nType - lkInvert, upper.Transparency, lower.Data,
-                             {0, first, lower.Width(), last}, upper.UseMark ? &upper.Mark : nullptr,
-                             {lower.lx, lower.ly});
+        const auto adjust = [&](TBitmap& pixels, TPoint place) {
+            RunBands(pixels.Height(), Threads(), [&](int first, int last) {
+                AdjustBitmap(upper, upper.nType - lkInvert, upper.Transparency, pixels,
+                             {0, first, pixels.Width(), last}, upper.UseMark ? &upper.Mark : nullptr, place);
             });
+        };
+        // Effects would lie over the adjusted pixels.
+        const bool adjusts = upper.IsAdjustment(), styled = lower.nShow && HasEffects(lower);
+        if (adjusts && !styled) {
+            adjust(lower.Data, {lower.lx, lower.ly});
             CurrID = index1;
             return true;
         }
-        const TRect box = United(EffectBox(upper), EffectBox(lower));
-        if (!SetLayerImage(index1, Merged(*this, index1, index2, box)))
+        const TRect box = adjusts ? EffectBox(lower) : United(EffectBox(upper), EffectBox(lower));
+        TBitmap merged = Merged(*this, index1, index2, box);
+        if (adjusts)
+            adjust(merged, {box.left, box.top});
+        if (!SetLayerImage(index1, merged))
             return false;
         DropEffects(lower);
         lower.lx = box.left;
