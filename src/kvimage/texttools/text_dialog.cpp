@@ -4,11 +4,13 @@
 #include "layerstyle/layer_style.h"
 #include "platform/fonts.h"
 #include "platform/settings.h"
+#include "shell/commands.h"
 #include "shell/main_window.h"
 #include "ui/color_dialog.h"
 #include "ui/content_list.h"
 #include "ui/picture_view.h"
 
+#include <QElapsedTimer>
 #include <QShowEvent>
 #include <QSignalBlocker>
 
@@ -271,7 +273,14 @@ QString TTextDialog::Show()
 
 void TTextDialog::Preview()
 {
+    constexpr int Noticed = 200; // milliseconds
+    std::optional<TBusyCursor> busy;
+    if (slow)
+        busy.emplace();
+    QElapsedTimer time;
+    time.start();
     Show();
+    slow = time.hasExpired(Noticed);
 }
 
 void TTextDialog::accept()

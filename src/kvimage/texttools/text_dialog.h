@@ -79,5 +79,6 @@ private:
     TPBColor* CorBox1;
     std::array<QToolButton*, 4> styles;
     QTimer timer;
+    bool slow = false; // the last preview was
 };
 }

@@ -7,6 +7,7 @@
 #include "shell/layer_properties.h"
 #include "shell/main_window.h"
 #include "texttools/text_dialog.h"
+#include "ui/picture_view.h"
 
 namespace kvimage
 {
@@ -54,7 +55,10 @@ template <bool Rich> class TTextTool : public TTool
 {
 public:
     void Press(TForm2& document, const TToolEvent& event) override { press = RealPoint(document, event); }
-    void Move(TForm2&, const TToolEvent&) override {}
+    void Move(TForm2& document, const TToolEvent&) override
+    {
+        document.View().viewport()->setCursor(Qt::CrossCursor);
+    }
     void Release(TForm2& document, const TToolEvent& event) override
     {
         const std::optional<TPoint> point = std::exchange(press, {});
