@@ -2,6 +2,8 @@
 #include "formats/layered_files.h"
 #include "formats/selection_file.h"
 #include "layerstyle/layer_style.h"
+#include "model/adjustments.h"
+#include "model/images.h"
 #include "support/facts.h"
 #include "support/golden.h"
 #include "support/test_data.h"
@@ -11,6 +13,7 @@
 
 #include <QDir>
 #include <QFile>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 
 #include <csignal>
@@ -178,6 +181,31 @@ TEST_F(Layered, TextsAndShapesComeBackAsTheyWere)
     EXPECT_EQ(Difference(FactsOf(*img), FactsOf(*read)), "");
 }
 
+// Three texts of which the reader would refuse the first and draw the second otherwise. They keep their
+// pixels, and what they would have cost is there for the third.
+TEST_F(Layered, TextsComeBackAsTheyLook)
+{
+    const QScopedValueRollback trimmed(TrimTextLayer, true);
+    const auto img = NewImage(60, 40);
+    TkvFont font{};
+    SetText(font.FontName, "宋体");
+    for (const auto& [text, size] : {std::pair(QString("大标题"), 450), {"ab", 30}, {"字", 450}}) {
+        SetText(font.nText, text + QString("\r\n").repeated(size == 450 ? 30 : 0));
+        font.FontSize = size;
+        ASSERT_TRUE(CreateTextLayer(*img, 5, 5, font));
+    }
+    img->Layers[2].Data.Pixels(3)[3].r ^= 255;
+    QStringList messages;
+    img->OnCallMessageBox = [&](const QString& text, int) { messages << text.section("\r\n", 1); };
+    TqzImageVcl read;
+    ASSERT_TRUE(SaveTokvlFileWithZlib(*img, Path("a.kvl")) && LoadkvlFile(read, Path("a.kvl")));
+    EXPECT_THAT(messages, ElementsAre(img->Layers[1].nName + "、" + img->Layers[2].nName));
+    for (const auto& [layer, kind] : {std::pair(1, lkRaster), {2, lkRaster}, {3, lkText}}) {
+        EXPECT_EQ(read.Layers[layer].nType, kind);
+        EXPECT_EQ(Fingerprint(read.Layers[layer].Data), Fingerprint(img->Layers[layer].Data)) << layer;
+    }
+}
+
 TEST_F(Layered, AddedLayersStopAtWhatAFileHolds)
 {
     const auto img = FullDocument();
@@ -198,6 +226,56 @@ TEST_F(Layered, OldFormatKeepsPicturesMasksAndTexts)
     for (const char* key : {"canvas", "back", "layers", "current", "L1.name", "L1.pos", "L1.opacity",
                             "L1.mode", "L1.data", "L1.alpha", "L1.mask", "L2.show", "L3.kind", "L3.mask"})
         EXPECT_EQ(found[key], saved[key]) << key;
+}
+
+// It has no room for effects and curves, and little for texts, which then keep their pixels.
+TEST_F(Layered, OldFormatTellsWhatItCannotHold)
+{
+    const struct
+    {
+        const char* name;
+        void (*change)(TqzLayer& layer);
+        bool holds;
+        TLayerKind kind;
+    } cases[] = {
+        {"plain", [](TqzLayer& layer) { layer.nFont.FontStyle = fsBold; }, true, lkText},
+        {"rich", [](TqzLayer& layer) { layer.nFont.nUseRTF = layer.nFont.FillMode = 1; }, false, lkRaster},
+        {"turned", [](TqzLayer& layer) { SetLayerAngle(layer.nFont, 30); }, false, lkRaster},
+        {"wrapped", [](TqzLayer& layer) { layer.nFont.nMaxWidth = 30; }, false, lkRaster},
+        {"free",
+         [](TqzLayer& layer) {
+             layer.nFont.nStyle = tsFree;
+             SetFreeLetter(layer.nFont, 1, {{20, 30}});
+         },
+         false, lkRaster},
+        {"styled", [](TqzLayer& layer) { layer.nColorAdd = true; }, false, lkText},
+        {"curves",
+         [](TqzLayer& layer) {
+             layer.nType = lkCurve;
+             SetCurvesSet(layer, {0, {TToneCurve{{{0, 0}, {255, 255}}}}});
+         },
+         false, lkCurve},
+    };
+    for (const auto& [name, change, holds, kind] : cases) {
+        SCOPED_TRACE(name);
+        const auto img = NewImage(60, 40);
+        TkvFont font{};
+        SetText(font.nText, "字 ab 文");
+        SetText(font.FontName, "宋体");
+        font.FontSize = 20;
+        ASSERT_TRUE(CreateTextLayer(*img, 5, 5, font));
+        change(img->Layers[1]);
+        ReDrawTextLayer(*img, 1);
+        img->OnCallMessageBox = [](const QString& text, int) { ADD_FAILURE() << text.toStdString(); };
+        EXPECT_EQ(QzlHoldsAll(*img), holds);
+        TqzImageVcl read;
+        ASSERT_TRUE(SaveToqzlFile(*img, Path("a.qzl")) && LoadqzlFile(read, Path("a.qzl")));
+        EXPECT_EQ(read.Layers[1].nType, kind);
+        if (kind == lkCurve)
+            EXPECT_EQ(CurvesSetOf(read.Layers[1]).Tables, TCurvesSet().Tables);
+        else
+            EXPECT_EQ(Fingerprint(read.Layers[1].Data), Fingerprint(img->Layers[1].Data));
+    }
 }
 
 // Bytes that other programs and older files rely on.

@@ -1020,7 +1020,7 @@ bool IsEmf(QByteArrayView file)
 
 std::optional<TBitmap> ReadMetafile(QByteArrayView file)
 try {
-    const TDrawBudget budget(file.size());
+    const TDrawBudget budget(TDrawBudget::Allowed(file.size()));
     return IsWmf(file) ? TWmfPlayer(file).Play() : IsEmf(file) ? TEmfPlayer(file).Play() : std::nullopt;
 } catch (const std::bad_alloc&) {
     return {};

@@ -20,3 +20,11 @@ inline constexpr TEffectStream EffectStreams[] = {
     {&TqzLayer::nDrawFrame, &TqzLayer::nDrawFrameBmp, &TStored::nDrawFrame},
     {&TqzLayer::nDesignAdd, &TqzLayer::nDesignBmp, &TStored::nDesign, false},
 };
+
+// Whether the planes of two layers' effects are equally large.
+inline bool SameSizes(const TLayerStyleSet& a, const TLayerStyleSet& b)
+{
+    return std::ranges::all_of(EffectStreams, [&](const TEffectStream& effect) {
+        return !effect.grey || (a.*effect.bitmap).SameSize(b.*effect.bitmap);
+    });
+}

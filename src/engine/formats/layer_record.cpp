@@ -3,6 +3,7 @@
 #include "formats/input.h"
 #include "layerstyle/layer_style.h"
 #include "layerstyle/style_file.h"
+#include "model/adjustments.h"
 #include "model/places.h"
 #include "platform/numbers.h"
 
@@ -248,6 +249,8 @@ void ReadLayerRecord(const QByteArray& record, int version, TqzLayer& layer, TSt
     layer.ly = HeldPlace(layer.ly);
     layer.Transparency = layer.Transparency >= 0 ? std::min(layer.Transparency, 1.0) : 0;
     HoldToArrays(layer);
+    if (layer.nType == lkCurve && version < 263) // the old text record has no room for them
+        SetCurvesSet(layer, {});
 }
 
 QByteArray WriteLayerRecord(const TqzLayer& layer, int version, const TStored& stored, int size)

@@ -10,6 +10,8 @@ bool SaveTokvlFileWithZlib(const TqzImageVcl& img, const QString& filename, cons
 // Version 263: larger and saved faster.
 bool SaveTokvlFile(const TqzImageVcl& img, const QString& filename, const QString& nnTitle = {},
                    const QString& nnWriter = {}, const QString& nnCompany = {}, const QString& nnMemo = {});
+// Whether a .qzl file can hold the document's curves, effects and texts.
+bool QzlHoldsAll(const TqzImageVcl& img);
 bool SaveToqzlFile(const TqzImageVcl& img, const QString& filename, const QString& nnTitle = {},
                    const QString& nnWriter = {}, const QString& nnCompany = {}, const QString& nnMemo = {});
 bool SaveToqzlFile2(const TqzImageVcl& img, const QString& filename, const QString& nnTitle = {},

@@ -131,13 +131,6 @@ private:
     }
 };
 
-bool SameSizes(const TLayerStyleSet& a, const TLayerStyleSet& b)
-{
-    return std::ranges::all_of(EffectStreams, [&](const TEffectStream& effect) {
-        return (a.*effect.bitmap).SameSize(b.*effect.bitmap);
-    });
-}
-
 // Stored effects belong to the letters as they were drawn: in another font, or by another program whose
 // letters come out larger or smaller, they are built anew.
 void RedrawTextEffects(TqzImageVcl& img, const TFormat& format, bool oldfile)
@@ -171,7 +164,7 @@ std::unique_ptr<TqzImageVcl> ReadDocument(const TqzImageVcl& img, TInput& file, 
     ReadHeader(*read, header, format);
     read->LayerCount = header.LayerCount;
     file.Seek(header.layeroffset);
-    const TDrawBudget budget(file.Left(), qint64(read->PicWidth) * read->PicHeight);
+    const TDrawBudget budget(TDrawBudget::Allowed(file.Left(), qint64(read->PicWidth) * read->PicHeight));
     TLayeredReader reader(file, format, read->Threads());
     for (int i = 0; i < read->LayerCount; ++i)
         reader.Layer(*read, i);
@@ -182,7 +175,7 @@ std::unique_ptr<TqzImageVcl> ReadDocument(const TqzImageVcl& img, TInput& file, 
         reader.Selection(*read);
     read->CurrID = std::min<int>(header.CurrID, read->LayerCount - 1);
     RedrawTextEffects(*read, format, oldfile);
-    Require(!budget.Exceeded());
+    Require(budget.Left() >= 0);
     return read;
 }
 

@@ -3,6 +3,7 @@
 #include "formats/layered_files.h"
 #include "formats/selection_file.h"
 #include "formats/streams.h"
+#include "layerstyle/layer_style.h"
 #include "platform/draw_budget.h"
 #include "platform/files.h"
 #include "platform/numbers.h"
@@ -76,18 +77,41 @@ bool SamePixels(const TBitmap& a, const TBitmap& b)
     return same;
 }
 
-// A shape that was turned, bent or painted on no longer follows from its record: its pixels must be kept.
-uint8_t StoredKind(const TqzLayer& layer)
+// Draws texts and shapes from their records as the reader of the file will, with the least that it can be
+// allowed to draw.
+class TReaderTrial
 {
-    if (layer.nType != lkLine && layer.nType != lkRoundRect)
-        return layer.nType;
-    const auto drawn = std::make_unique<TqzImageVcl>();
-    drawn->LayerCount = 1;
-    drawn->Layers[0] = layer;
-    const bool follows = ReDrawShapeLayer(*drawn, 0) && SamePixels(drawn->Layers[0].Data, layer.Data) &&
-                         SamePixels(drawn->Layers[0].mark8, layer.mark8);
-    return follows ? layer.nType : uint8_t(lkRaster);
-}
+public:
+    TReaderTrial(const TqzImageVcl& img, const TFormat& format)
+        : format(format), left(TDrawBudget::Allowed(qint64(img.LayerCount) * format.recordsize,
+                                                    qint64(img.PicWidth) * img.PicHeight))
+    {
+        this->img->UseMachineThreads();
+    }
+
+    // Whether the layer comes out as it is; nothing when the reader will refuse to draw it.
+    std::optional<bool> Draws(const TqzLayer& layer)
+    {
+        const bool text = layer.nType == lkText;
+        TqzLayer& read = img->Layers[0] = {};
+        TStored stored{.nType = layer.nType};
+        ReadLayerRecord(WriteLayerRecord(layer, format.version, stored, format.recordsize), format.version,
+                        read, stored);
+        const TDrawBudget budget(left);
+        if (!(text ? ReDrawTextLayer : ReDrawShapeLayer)(*img, 0) || (text && !RefLayerStyle(*img, 0)))
+            return {};
+        if (!SamePixels(read.Data, layer.Data) || !SamePixels(read.mark8, layer.mark8) ||
+            (text && format.full && !SameSizes(read, layer)))
+            return false;
+        left = budget.Left();
+        return true;
+    }
+
+private:
+    const TFormat& format;
+    const std::unique_ptr<TqzImageVcl> img = std::make_unique<TqzImageVcl>();
+    double left;
+};
 
 // What a length field cannot hold is no stream.
 bool Put(QIODevice& file, const TStream& stream)
@@ -106,17 +130,14 @@ class TLayeredWriter
 {
 public:
     TLayeredWriter(const TqzImageVcl& img, const TFormat& format, QIODevice& file)
-        : img(img), format(format), file(file),
-          drawable(TDrawBudget::Allowed(qint64(img.LayerCount) * format.recordsize,
-                                        qint64(img.PicWidth) * img.PicHeight))
+        : img(img), format(format), file(file), reader(img, format)
     {
     }
 
     // The layer goes to the disk while the next one is packed.
     bool Layer(const TqzLayer& layer)
     {
-        const bool drawn = layer.nType != lkRaster && !layer.IsAdjustment();
-        TStored stored{.nType = drawn && !ReaderDraws(layer) ? uint8_t(lkRaster) : StoredKind(layer)};
+        TStored stored{.nType = StoredKind(layer)};
         std::vector<TStream> streams;
         const auto add = [&](const TSource& source) {
             streams.push_back(Stream(source));
@@ -162,19 +183,20 @@ private:
     const TFormat& format;
     QIODevice& file;
     std::future<bool> writing;
-    double drawable; // what is left of the reader's budget
+    TReaderTrial reader;
 
-    // A text or shape that the reader would refuse to draw is stored as pixels. A text is drawn up to twice,
-    // and before it is trimmed.
-    bool ReaderDraws(const TqzLayer& layer)
+    // A text or shape that does not follow from its record is stored as pixels.
+    uint8_t StoredKind(const TqzLayer& layer)
     {
-        const double cost = double(layer.Width()) * layer.Height() * (layer.nType == lkText ? 3 : 1);
-        if (cost > drawable) {
+        const bool text = layer.nType == lkText;
+        if (!text && layer.nType != lkLine && layer.nType != lkRoundRect)
+            return layer.nType;
+        const std::optional<bool> same = reader.Draws(layer);
+        if (same == true)
+            return layer.nType;
+        if (text ? format.full : !same) // the user has agreed to lose the texts of an old file
             Oversized << layer.nName;
-            return false;
-        }
-        drawable -= cost;
-        return true;
+        return lkRaster;
     }
 
     TStream Stream(const TSource& source) const
@@ -259,6 +281,15 @@ bool SaveTokvlFile(const TqzImageVcl& img, const QString& filename, const QStrin
                    const QString&, const QString&)
 {
     return Save(img, filename, Kvl263, TextsOf(img));
+}
+
+bool QzlHoldsAll(const TqzImageVcl& img)
+{
+    TReaderTrial reader(img, Qzl);
+    return std::all_of(img.Layers, img.Layers + img.LayerCount, [&](const TqzLayer& layer) {
+        return layer.nType != lkCurve && !HasEffects(layer) &&
+               (layer.nType != lkText || reader.Draws(layer) == true);
+    });
 }
 
 bool SaveToqzlFile(const TqzImageVcl& img, const QString& filename, const QString& nnTitle,

@@ -227,7 +227,7 @@ struct TLayerBuilder
         font.nStyle = int16_t(section.Number("Array", tsLines, tsLines, ts3D));
         font.nOther = uint8_t(section.Number("Other", 0, 0, 255));
         font.nOptimize = uint8_t(section.Number("Optimize", 1, 0, 255));
-        const TDrawBudget budget(0, qint64(img.PicWidth) * img.PicHeight);
+        const TDrawBudget budget(TDrawBudget::Allowed(0, qint64(img.PicWidth) * img.PicHeight));
         Require(CreateTextLayer(img, 0, 0, font));
         TqzGraphic& graphic = Layer().nGraphic;
         graphic.ptsCount = section.Number("PtsCount");

@@ -11,19 +11,16 @@ class TDrawBudget
 {
 public:
     // Large files and large canvases may draw more.
-    static constexpr double Allowed(qint64 filesize, qint64 canvaspixels)
+    static constexpr double Allowed(qint64 filesize, qint64 canvaspixels = 0)
     {
         return 32e6 + 64.0 * filesize + 16.0 * canvaspixels;
     }
 
-    explicit TDrawBudget(qint64 filesize, qint64 canvaspixels = 0)
-        : left(Allowed(filesize, canvaspixels)), outer(std::exchange(current, this))
-    {
-    }
+    explicit TDrawBudget(double allowed) : left(allowed), outer(std::exchange(current, this)) {}
     ~TDrawBudget() { current = outer; }
     Q_DISABLE_COPY_MOVE(TDrawBudget)
 
-    bool Exceeded() const { return left < 0; }
+    double Left() const { return left; } // below 0 once it did not cover a cost
 
     // Call it before the drawing. Throws std::bad_alloc when a budget is held and does not cover the cost.
     static void Charge(double cost)

@@ -66,6 +66,10 @@ TWrite Kvl(TSaveJob& job)
 TWrite Qzl(TSaveJob& job)
 {
     ExplainLayerLimit(job);
+    if (!QzlHoldsAll(job.Image()) &&
+        ShowMessage(&job.Main, "这种格式不能保存图像的全部内容，是否继续？", QMessageBox::Question,
+                    QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+        return {};
     return [&job, save = UsualQzlPair() ? SaveToqzlFile2 : SaveToqzlFile] {
         return save(job.Image(), job.Path, {}, {}, {}, {});
     };

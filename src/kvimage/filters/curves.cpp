@@ -53,10 +53,7 @@ private:
         return (selected ? LayerCurveRGBWithSelrgn : LayerCurveRGB)(layer.img, layer.index, layer.tmpbmp,
                                                                     red.Table(), green.Table(), blue.Table());
     }
-    void Store(TqzLayer& settings) override
-    {
-        SetCurvesSet(settings, {editor->Channel(), editor->Curves()});
-    }
+    void Store(TqzLayer& settings) override { SetCurvesSet(settings, {editor->Channel(), editor->Curves()}); }
     void Previewed() override
     {
         TZFTRcd zft;
