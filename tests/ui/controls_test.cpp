@@ -1,5 +1,7 @@
 #include "ui/balloon_tip.h"
 #include "ui/color_dialog.h"
+#include "ui/flat_style.h"
+#include "ui/formatted_text.h"
 #include "ui/long_work.h"
 #include "ui/message.h"
 #include "ui/ruler.h"
@@ -14,8 +16,30 @@
 #include <QScopedValueRollback>
 #include <QTest>
 #include <QTimer>
+#include <QToolTip>
 
 using testing::ElementsAre;
+
+TEST(Texts, FromFilesAreNoMarkup)
+{
+    const QString name = "<img src=file:/dev/zero>";
+    qApp->setStyle(new TFlatStyle);
+    QWidget window;
+    QMessageBox box(QMessageBox::Information, {}, name);
+    QToolTip::showText({}, name, &window);
+    QList<QLabel*> labels{Text(&window, {}, name), box.findChild<QLabel*>("qt_msgbox_label")};
+    for (QWidget* const hint : QApplication::topLevelWidgets())
+        if (hint->objectName() == "qtooltip_label")
+            labels << static_cast<QLabel*>(hint);
+    ASSERT_EQ(labels.size(), 3);
+    for (QLabel* const label : labels) {
+        label->ensurePolished();
+        EXPECT_EQ(label->textFormat(), Qt::PlainText);
+    }
+    QLabel* const link = Formatted(&window, {}, "<a href='x'>x</a>");
+    link->ensurePolished();
+    EXPECT_EQ(link->textFormat(), Qt::RichText);
+}
 
 TEST(SpinEdit, ReportsEachTextAndKeepsItsLimits)
 {

@@ -36,10 +36,8 @@ public:
         QFont bold = font();
         bold.setBold(true);
         heading->setFont(bold);
-        auto* body = new QLabel(text, this);
-        body->setTextFormat(Qt::PlainText);
         layout->addWidget(heading);
-        layout->addWidget(body);
+        layout->addWidget(new QLabel(text, this));
         QPalette colors = palette();
         colors.setColor(QPalette::WindowText, QColor(0x33, 0x3B, 0x44));
         setPalette(colors);

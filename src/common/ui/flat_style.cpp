@@ -2,6 +2,7 @@
 
 #include "ui/icons.h"
 
+#include <QLabel>
 #include <QPainter>
 #include <QStyleOption>
 
@@ -24,6 +25,13 @@ static void DrawSign(QPainter& painter, QStyle::SubControl button)
         painter.drawRect(-4, -2, 6, 6);
         painter.drawPolyline(QPolygon({{-2, -2}, {-2, -4}, {4, -4}, {4, 2}, {2, 2}}));
     }
+}
+
+void TFlatStyle::polish(QWidget* widget)
+{
+    if (auto* const label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
+        label->setTextFormat(Qt::PlainText);
+    QProxyStyle::polish(widget);
 }
 
 QSize TFlatStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,

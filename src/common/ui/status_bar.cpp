@@ -5,7 +5,6 @@ TqzStatusBar::TqzStatusBar(QWidget* parent, const std::vector<int>& widths) : QS
     for (const int width : widths) {
         auto* panel = new QLabel(this);
         panel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a text moves no panel
-        panel->setTextFormat(Qt::PlainText);
         panel->setIndent(6);
         addWidget(panel, width);
         panels.push_back(panel);

@@ -1,5 +1,6 @@
 #include "animator/commands.h"
 #include "animator/dialog_parts.h"
+#include "ui/formatted_text.h"
 #include "ui/icons.h"
 #include "ui/web.h"
 
@@ -19,8 +20,8 @@ public:
         logo->setPixmap(Icon("kvatmake").pixmap(64));
         auto* lines = new QVBoxLayout;
         lines->addWidget(
-            Text(this, "Label1",
-                 "<span style='font-size: 18px; font-weight: 600'>Korvane动画制作 7.8 简化版</span>"));
+            Formatted(this, "Label1",
+                      "<span style='font-size: 18px; font-weight: 600'>Korvane动画制作 7.8 简化版</span>"));
         lines->addWidget(new QLabel("用图片、视频和屏幕录像制作 GIF 动画。\nKorvane图像处理系统 附赠软件"));
         AddLink(*lines, "作者信箱:", "Label5", WebMail(), [this] { OpenMail(this); });
         AddLink(*lines, "软件主页:", "Label7", WebHosts().value(0), [this] { OpenWebPage(this, "/"); });
@@ -39,7 +40,7 @@ private:
     {
         if (address.isEmpty())
             return;
-        QLabel* const link = Text(this, name, "<a href='open'>" + address.toHtmlEscaped() + "</a>");
+        QLabel* const link = Formatted(this, name, "<a href='open'>" + address.toHtmlEscaped() + "</a>");
         connect(link, &QLabel::linkActivated, this, open);
         lines.addLayout(Sentence({new QLabel(caption), link}));
     }

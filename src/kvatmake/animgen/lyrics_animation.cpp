@@ -5,6 +5,7 @@
 #include "animgen/text_controls.h"
 #include "platform/numbers.h"
 #include "ui/file_dialog.h"
+#include "ui/formatted_text.h"
 #include "ui/web.h"
 #include "video/music_player.h"
 
@@ -251,7 +252,7 @@ private:
             "的LRC歌词文件。也可以使用一些LRC歌词编辑软件自己创建或编辑LRC歌词文件。";
         if (!WebHosts().isEmpty())
             hint += "<br>推荐使用<a href='/kvalbum/'>《Korvane电子相册制作》</a>中的LRC歌词编辑器。";
-        QLabel* const panel = Text(this, "Label7", hint);
+        QLabel* const panel = Formatted(this, "Label7", hint);
         panel->setStyleSheet("#Label7 { background: #ffffe1; color: black; border: 1px solid silver; "
                              "border-radius: 6px; padding: 10px }");
         connect(panel, &QLabel::linkActivated, this,

@@ -10,6 +10,7 @@
 #include "ui/color_swatch.h"
 #include "ui/content_list.h"
 #include "ui/font_dialog.h"
+#include "ui/formatted_text.h"
 #include "ui/opening_tip.h"
 #include "ui/web.h"
 
@@ -230,8 +231,8 @@ private:
     const std::unique_ptr<TqzImageVcl> qzImg = std::make_unique<TqzImageVcl>(); // a plain ground and the text
     QPlainTextEdit* const Memo1 = Named(new QPlainTextEdit(Prompt, this), "Memo1");
     QLabel* const Label10 =
-        Text(this, "Label10", "<a href=\"menu\" style=\"color:red\"><b>插入个性文字</b></a>");
-    QLabel* const Label9 = Text(this, "Label9", {});
+        Formatted(this, "Label10", "<a href=\"menu\" style=\"color:red\"><b>插入个性文字</b></a>");
+    QLabel* const Label9 = Formatted(this, "Label9", {});
     QComboBox* const Cb2 = List(this, "Cb2", PositionNames(), 6);
     QComboBox* const Cb1 = List(this, "Cb1", {});
     TSpinEdit* const SpinEdit1 = Spin(this, "SpinEdit1", 1, 100, 100);

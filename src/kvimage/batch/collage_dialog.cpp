@@ -3,6 +3,7 @@
 #include "docwindow/document_window.h"
 #include "filecmd/documents.h"
 #include "ui/font_dialog.h"
+#include "ui/formatted_text.h"
 
 namespace kvimage
 {
@@ -25,7 +26,7 @@ public:
         AddListButton("Button8", "下移文件(&D)", [this] { MoveFile(1); });
         QPushButton* const Button6 = Button(this, "Button6", "设置文件名字体");
         connect(Button6, &QPushButton::clicked, this, [this] { ChooseFont(this, fnt); });
-        Rows->Add("Label2", "<font color=\"red\">拼贴类型：</font>",
+        Rows->Add(Formatted(this, "Label2", "<font color=\"red\">拼贴类型：</font>"),
                   {Rb1, Radio(this, "Rb2", "缩略图页", true), CheckBox2});
         Rows->Add({}, {}, {Ck, CheckBox1, Button6});
         Rows->Add("Label3", "缩略图边长:",

@@ -10,6 +10,7 @@
 #include "shell/main_window.h"
 #include "shell/requests.h"
 #include "ui/file_dialog.h"
+#include "ui/formatted_text.h"
 #include "ui/load_source.h"
 #include "ui/opening_tip.h"
 #include "ui/thumbnail_list.h"
@@ -110,7 +111,7 @@ private:
             connect(buttons[i], &QPushButton::clicked, this,
                     [this, i] { SetPicture(i, ChooseFile(this, "打开图像文件", OpenTypes(), lastFile)); });
         }
-        QLabel* const update = Text(this, "Label2", "<a href=\"update\">在线升级软件</a>");
+        QLabel* const update = Formatted(this, "Label2", "<a href=\"update\">在线升级软件</a>");
         connect(update, &QLabel::linkActivated, this, [this] { main.RunItem("N235"); });
         column->addWidget(dateCaption);
         column->addWidget(date);

@@ -91,7 +91,6 @@ public:
         setAttribute(Qt::WA_DeleteOnClose);
         setWindowFlag(Qt::WindowStaysOnTopHint);
         QLabel* const name = Text(this, "Label2", QFileInfo(path).fileName());
-        name->setTextFormat(Qt::PlainText);
         name->setStyleSheet("font-weight: bold; color: #1f6fc4");
         Body->addWidget(Text(this, "Label1", "接收到新的文件："));
         Body->addWidget(name);

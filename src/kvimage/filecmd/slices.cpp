@@ -168,7 +168,6 @@ public:
         both->addLayout(side);
         Body->addLayout(both);
         Stxt = Text(this, "Stxt", "就绪");
-        Stxt->setTextFormat(Qt::PlainText);
         Stxt->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
         Buttons->insertWidget(0, Stxt, 1);
         resize(820, 540);

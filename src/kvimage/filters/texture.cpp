@@ -3,6 +3,7 @@
 #include "filters/frame.h"
 #include "model/blend.h"
 #include "model/selection.h"
+#include "ui/formatted_text.h"
 #include "ui/thumbnail_list.h"
 #include "ui/web.h"
 
@@ -18,7 +19,7 @@ public:
     explicit TForm50(TPreviewSession& layer)
         : TFilterDialog(layer, "TForm50", "纹理化", {.Preview = pvOnRequest, .Scope = scLayer})
     {
-        QLabel* const more = Text(this, "Label3", "<a href=\"more\">单击此处，下载更多的纹理</a>");
+        QLabel* const more = Formatted(this, "Label3", "<a href=\"more\">单击此处，下载更多的纹理</a>");
         more->setAlignment(Qt::AlignRight);
         more->setFocusPolicy(Qt::NoFocus);
         Body->addLayout(InRow({Text(this, "Label1", "选择纹理:"), more}));

@@ -5,6 +5,7 @@
 #include "shell/main_window.h"
 #include "ui/ask_text.h"
 #include "ui/controls.h"
+#include "ui/formatted_text.h"
 #include "ui/icons.h"
 #include "ui/message.h"
 #include "ui/web.h"
@@ -26,7 +27,7 @@ static QLayout* MakerLines(QWidget* window)
     const auto AddLink = [&](const char* caption, const char* name, const QString& text, auto open) {
         if (text.isEmpty())
             return;
-        QLabel* const link = Text(window, name, "<a href='open'>" + text.toHtmlEscaped() + "</a>");
+        QLabel* const link = Formatted(window, name, "<a href='open'>" + text.toHtmlEscaped() + "</a>");
         QObject::connect(link, &QLabel::linkActivated, window, open);
         lines->addRow(caption, link);
     };
@@ -44,9 +45,9 @@ TForm31::TForm31(QWidget* main) : QDialog(main, main ? Qt::Dialog : Qt::SplashSc
 
     auto* logo = Named(new QLabel(this), "Image1");
     logo->setPixmap(Icon("kvimage").pixmap(88));
-    auto* name = new QLabel("<p style='font-size: 24px; font-weight: 600'>Korvane图像处理系统</p>"
-                            "<p style='font-size: 14px'>简体中文版 &nbsp; 版本: <b>7.8</b></p>",
-                            this);
+    auto* name = Formatted(this, {},
+                           "<p style='font-size: 24px; font-weight: 600'>Korvane图像处理系统</p>"
+                           "<p style='font-size: 14px'>简体中文版 &nbsp; 版本: <b>7.8</b></p>");
     Label13 = Text(this, "Label13", {});
     auto* close = Button(this, "Label14", "关闭(&C)");
     close->setVisible(main);

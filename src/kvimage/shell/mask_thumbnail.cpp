@@ -4,6 +4,7 @@
 #include "platform/numbers.h"
 #include "shell/main_window.h"
 #include "ui/controls.h"
+#include "ui/formatted_text.h"
 
 #include <QVBoxLayout>
 
@@ -22,7 +23,7 @@ TForm29::TForm29(TForm1& main) : QDialog(&main, Qt::Tool), main(main)
     Image1->setFixedSize(Width, Height);
     Image1->setAlignment(Qt::AlignCenter);
     column->addWidget(Image1, 0, Qt::AlignHCenter);
-    column->addWidget(Text(this, "Label1", "<b style='color:#C8241B'>提醒:</b>"));
+    column->addWidget(Formatted(this, "Label1", "<b style='color:#C8241B'>提醒:</b>"));
     column->addWidget(
         new QLabel("当看到该窗口时，表示您正在编辑图层\n蒙板，在该窗口被打开的情况下，使用绘图工具\n"
                    "进行绘图时，所有操作都将被应用到图层蒙板中。\n关闭该窗口可以恢复对图层图像的编辑。",

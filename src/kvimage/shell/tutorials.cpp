@@ -4,6 +4,7 @@
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "ui/controls.h"
+#include "ui/formatted_text.h"
 #include "ui/icons.h"
 #include "ui/status_bar.h"
 #include "ui/web.h"
@@ -37,10 +38,10 @@ public:
         QLabel* const picture = Text(head, "Image1", {});
         picture->setPixmap(Icon("kvimage").pixmap(32));
         QLabel* const more =
-            Text(head, "Label1", "<a href='more' style='color: #1f6fc4'>查看更多教程>>></a>");
+            Formatted(head, "Label1", "<a href='more' style='color: #1f6fc4'>查看更多教程>>></a>");
         auto* row = new QHBoxLayout(head);
         row->addWidget(picture);
-        row->addWidget(new QLabel("<b style='font-size: 16px'>软件教程</b>", head), 1);
+        row->addWidget(Formatted(head, {}, "<b style='font-size: 16px'>软件教程</b>"), 1);
         row->addWidget(more);
 
         auto* list = Named(new QListWidget(this), "ListView1");
