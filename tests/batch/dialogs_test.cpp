@@ -110,6 +110,27 @@ TEST_F(Batches, ConversionCopiesOrEncodesAndKeepsWhatTheUserKeeps)
     ExpectTwoFailures();
 }
 
+TEST_F(Batches, AResultThatCannotBeWrittenCountsAsFailed)
+{
+    const QTemporaryDir elsewhere;
+    const auto failures = [&] {
+        Run("N387", "Cb=2");
+        return QString::fromStdString(told).section("未能处理：\n", 1).trimmed().split('\n');
+    };
+    files = {folder.filePath("white.bmp"), folder.filePath("indexed.bmp")};
+    ASSERT_TRUE(QDir(folder.path()).mkpath("转换后的bmp文件/white.bmp")); // not a file
+    MessageAnswer = [this](const QString& text) {
+        told = text.toStdString();
+        return QMessageBox::Yes;
+    };
+    EXPECT_EQ(failures(), QStringList(files[0]));
+    // A folder from an archive may hold a link to any other.
+    QDir(folder.filePath("转换后的bmp文件")).removeRecursively();
+    ASSERT_TRUE(QFile::link(elsewhere.path(), folder.filePath("转换后的bmp文件")));
+    EXPECT_EQ(failures(), files);
+    EXPECT_TRUE(QDir(elsewhere.path()).isEmpty());
+}
+
 TEST_F(Batches, ResizingKeepsFormatPaletteAndAlpha)
 {
     Run("N423", "SpinEdit4=300");

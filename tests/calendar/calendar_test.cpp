@@ -271,6 +271,11 @@ TEST_F(CalendarWindows, InsertExportAndCreate)
         for (const char* name : {"Edit3", "Edit4", "Edit5"})
             dialog.findChild<QLineEdit*>(name)->setText("我的");
         dialog.findChild<QCheckBox*>("CheckBox3")->setChecked(true);
+        const QString category = UserFolder("Templet") + "我的";
+        ASSERT_TRUE(ReplaceFile(category, "no folder"));
+        ExpectMessage("导出模板失败！");
+        dialog.accept();
+        QFile::remove(category);
         ExpectMessage("模板已成功导出。");
     });
     const QString path = UserFolder("Templet") + "我的/我的/我的.templet";

@@ -255,6 +255,21 @@ TEST_F(Export, SlicesReportWhatCannotBeWritten)
         ExpectMessage("创建目标文件夹");
         dialog.accept();
 
+        target = folder.filePath("...html"); // would be the parent folder
+        ExpectMessage("创建目标文件夹");
+        dialog.accept();
+
+        const QString own = folder.filePath("own");
+        ASSERT_TRUE(ReplaceFile(own, QByteArray("own")) && QDir(folder.path()).mkdir("b"));
+        for (const char* name : {"b/b.html", "b/b_1.png"})
+            ASSERT_TRUE(QFile::link(own, folder.filePath(name)));
+        target = folder.filePath("b.html");
+        ExpectMessage("是否替换", QMessageBox::Yes);
+        ExpectMessage("图片文件已保存到文件夹");
+        dialog.accept();
+        EXPECT_EQ(FileSizeOf(own), 3);
+        EXPECT_GT(FileSizeOf(folder.filePath("b/b_1.png")), 3);
+
         dialog.findChild<QCheckBox*>("CheckBox1")->setChecked(false);
         target = folder.filePath("a.x");
         ExpectMessage(folder.filePath("a(1)"));

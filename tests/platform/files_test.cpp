@@ -1,6 +1,7 @@
 #include "platform/file_name.h"
 #include "platform/files.h"
 #include "platform/random.h"
+#include "platform/result_files.h"
 #include "support/test_data.h"
 
 #include <gmock/gmock.h>
@@ -96,6 +97,26 @@ TEST(Files, AreReplacedOnlyWhenComplete)
     EXPECT_FALSE(ReplaceFile(folder.filePath("none/a.bmp"), QByteArray("x")));
     EXPECT_FALSE(ReplaceFile(folder.path(), QByteArray("x")));
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("a.bmp"));
+}
+
+TEST(Files, OfAMadeUpNameAreNotWrittenThroughLinks)
+{
+    const QTemporaryDir folder;
+    const QString own = folder.filePath("own"), link = folder.filePath("link"),
+                  away = folder.filePath("away");
+    ASSERT_TRUE(ReplaceFile(own, QByteArray("old")) && QFile::link(own, link) && QDir().mkdir(away));
+    EXPECT_TRUE(ReplaceFile(link, QByteArray("chosen")));
+    EXPECT_EQ(Content(own), "chosen");
+    EXPECT_TRUE(WriteResultFile(link, "made up"));
+    EXPECT_EQ(Content(own), "chosen");
+    EXPECT_EQ(Content(link), "made up");
+
+    ASSERT_TRUE(QFile::remove(link) && QFile::link(away, link));
+    for (const QString& path : {link, folder.filePath(".."), folder.filePath(".")})
+        EXPECT_FALSE(MakeResultFolder(path)) << qPrintable(path);
+    EXPECT_TRUE(MakeResultFolder(away) && MakeResultFolder(folder.filePath("new/one")));
+    EXPECT_TRUE(WriteResultFile(link, "x"));
+    EXPECT_TRUE(QFileInfo(away).isDir());
 }
 
 TEST(Random, RepeatsFromItsSeed)

@@ -1,7 +1,7 @@
 #include "batch/batch.h"
 
 #include "codecs/bmp.h"
-#include "platform/files.h"
+#include "platform/result_files.h"
 #include "ui/file_types.h"
 #include "ui/load_source.h"
 
@@ -22,7 +22,7 @@ QStringList RunBatch(const QStringList& files, const TBatch& batch,
             folder + '/' + (batch.Extension.isEmpty() ? name : WithExtension(name, batch.Extension)), i + 1};
         if ((source.isFile() || batch.AsksFirst) && QFile::exists(row.Output) && !replace(row.Output))
             continue;
-        if (!source.isFile() || !QDir().mkpath(folder) || !Attempt([&] { return batch.Work(row); }))
+        if (!source.isFile() || !MakeResultFolder(folder) || !Attempt([&] { return batch.Work(row); }))
             failed << row.Source;
     }
     return failed;
@@ -35,7 +35,7 @@ bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& optio
     const QByteArray file = format == "bmp"   ? WriteBmp(picture, options.Dpi)
                             : format == "png" ? WritePng(picture, options.Dpi)
                                               : WriteJpeg(OnWhite(std::move(picture)), options);
-    return !file.isEmpty() && ReplaceFile(path, file);
+    return !file.isEmpty() && WriteResultFile(path, file);
 }
 
 bool DrawOnSource(const TBatchRow& row, const TJpegOptions& options,

@@ -1,5 +1,6 @@
 #pragma once
-// Work on a list of picture files, without a window. Each result goes into a folder beside its source.
+// Work on a list of picture files, without a window. Each result goes into a folder beside its source, never
+// through a link.
 
 #include "codecs/jpeg.h"
 #include "model/document.h"

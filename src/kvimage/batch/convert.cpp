@@ -1,5 +1,6 @@
 #include "batch/batch_dialog.h"
 #include "platform/files.h"
+#include "platform/result_files.h"
 #include "ui/file_dialog.h"
 #include "ui/load_source.h"
 #include "ui/long_work.h"
@@ -14,7 +15,7 @@ bool CopyWhole(const QString& from, const QString& to)
     if (!source.open(QIODevice::ReadOnly))
         return false;
     const QByteArray bytes = source.readAll();
-    return source.error() == QFile::NoError && ReplaceFile(to, bytes);
+    return source.error() == QFile::NoError && WriteResultFile(to, bytes);
 }
 
 // A file that has the format already is copied as it is.

@@ -7,7 +7,7 @@
 #include "docwindow/rubber_band.h"
 #include "filecmd/documents.h"
 #include "filecmd/flat_picture.h"
-#include "platform/files.h"
+#include "platform/result_files.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "ui/color_swatch.h"
@@ -188,7 +188,7 @@ public:
             ShowMessage(this, page + "\r\n已存在，是否替换已存在的网页文件（以及相关的图片文件）？",
                         QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
             return;
-        if (!QDir().mkpath(folder))
+        if (!MakeResultFolder(folder))
             return Fail("创建目标文件夹：\r\n" + folder + "\r\n失败！请重新设置文件保存位置。");
         Export(folder, page);
     }
@@ -295,7 +295,7 @@ private:
         Stxt->setText("就绪");
         QString result = "图片文件已保存到文件夹：" + folder;
         if (!page.isEmpty()) {
-            if (ReplaceFile(page, PageOf(slices, name + extension, PB->Columns.Counted == 0)))
+            if (WriteResultFile(page, PageOf(slices, name + extension, PB->Columns.Counted == 0)))
                 result += "\r\n\r\n网页文件已保存到：" + page;
             else
                 Fail("由于未知原因，保存网页文件：\r\n" + page + "\r\n失败！");
@@ -314,7 +314,7 @@ private:
             RadioButton6->isChecked()
                 ? WriteJpeg(bmp, {.Quality = SpinEdit1->Value(), .Dpi = dpi, .Subsampling = false})
                 : WritePng(bmp, dpi);
-        return !file.isEmpty() && ReplaceFile(filename, file);
+        return !file.isEmpty() && WriteResultFile(filename, file);
     }
 
     void Fail(const QString& text) { ShowMessage(this, text, QMessageBox::Critical); }
