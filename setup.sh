@@ -6,6 +6,7 @@ packages=(
     g++ cmake ninja-build ccache mold
     qt6-base-dev qt6-svg-dev libqt6svg6 qt6-image-formats-plugins qt6-translations-l10n
     liberfa-dev libjpeg-dev zlib1g-dev libdeflate-dev libgif-dev libgl-dev libxcb1-dev libxcb-xfixes0-dev
+    libcups2-dev
     pkgconf libavformat-dev libavcodec-dev libavutil-dev libswscale-dev
     fonts-noto-cjk fonts-arphic-ukai fonts-wqy-microhei xdg-utils fcitx5-frontend-qt6
 )

@@ -109,7 +109,6 @@ TEST_F(Export, PrintsAtThePlaceAndSizeOfThePageSetup)
     img->PicDPI = 300;
     const QString pdf = folder.filePath("out.pdf");
     Printer().setOutputFileName(pdf);
-    Printer().setPageLayout({QPageSize(QPageSize::A4), QPageLayout::Portrait, {36, 36, 36, 36}});
     answers["TForm13"] = [](QDialog& dialog) {
         dialog.findChild<QCheckBox*>("Ck1")->setChecked(false);
         auto* left = dialog.findChild<QLineEdit*>("Edit1");
@@ -117,7 +116,7 @@ TEST_F(Export, PrintsAtThePlaceAndSizeOfThePageSetup)
         emit left->textEdited("2.54");
     };
     ExpectMessage("请先进行页面设置");
-    const QRect place(150, 1169 / 2 - 100, 100, 200);
+    const QRect place(100, 1169 / 2 - 100, 100, 200);
     for (int method = 0; method < 4; ++method) {
         SetSetting("Application", "PrintStretch", method);
         main.RunItem("P1");
@@ -144,8 +143,35 @@ TEST_F(Export, PrintsAtThePlaceAndSizeOfThePageSetup)
     }
     Printer().setOutputFileName(pdf);
     main.RunItem("P1");
-    EXPECT_THAT(InkOf(pdf), ElementsAre(IsAbout(half), IsAbout(half)))
-        << "the printer works again, with its margins";
+    EXPECT_THAT(InkOf(pdf), ElementsAre(IsAbout(half), IsAbout(half))) << "the printer works again";
+
+    DialogAnswer = [](QDialog&) {
+        Printer().setPageSize(QPageSize(QPageSize::A5));
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("P1");
+    EXPECT_THAT(InkOf(pdf), ElementsAre(IsAbout(QRect(100, 827 / 2 - 100, 100, 200)))) << "centred on A5";
+
+    DialogAnswer = [](QDialog& dialog) {
+        auto* const left = dialog.findChild<QLineEdit*>("Edit1");
+        left->setText("99");
+        emit left->textEdited("99");
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("T2");
+    DialogAnswer = [](QDialog&) { return int(QDialog::Accepted); };
+    ExpectMessage("图像不在纸张范围内。");
+    main.RunItem("P1");
+}
+
+TEST(Printing, KeepsOffTheMarginsOfThePrinter)
+{
+    const auto area = [](QPageLayout::Orientation direction) {
+        const QMarginsF margins(12, 18, 24, 36); // left, top, right and bottom of the upright sheet
+        return PrintableArea({QPageSize(QPageSize::Letter), direction, {}, QPageLayout::Point, margins});
+    };
+    EXPECT_EQ(area(QPageLayout::Portrait), QRect(QPoint(100, 150), QPoint(4899, 6299)));
+    EXPECT_EQ(area(QPageLayout::Landscape), QRect(QPoint(300, 100), QPoint(6449, 4899)));
 }
 
 TEST_F(Export, PhotoPrintIsCutAtTheFrameAlsoAfterACancelledSave)

@@ -1,6 +1,7 @@
 #include "docwindow/document_window.h"
 #include "filecmd/documents.h"
 #include "filecmd/flat_picture.h"
+#include "filecmd/printer_dialogs.h"
 #include "filecmd/printing.h"
 #include "formats/export_bitmaps.h"
 #include "platform/numbers.h"
@@ -14,9 +15,7 @@
 #include <QFileInfo>
 #include <QListWidget>
 #include <QMouseEvent>
-#include <QPageSetupDialog>
 #include <QPainter>
-#include <QPrintDialog>
 #include <QPrinter>
 #include <QProgressBar>
 
@@ -27,7 +26,8 @@ namespace
 // Where and how large a document is printed. Its window carries this as a property.
 struct TPageSetup
 {
-    QPoint Corner{20, 20};   // printer pixels
+    QPoint Corner{20, 20}; // printer pixels
+    bool CentredX = false, CentredY = false;
     int prtDPI = PrinterDPI; // printer pixels for an inch of the picture
     bool prtSeted = false;   // the user has confirmed it
 };
@@ -37,10 +37,15 @@ TPageSetup SetupOf(const TForm2& document)
     return document.property("PageSetup").value<TPageSetup>();
 }
 
-// On the sheet, in printer pixels.
-QRect PrintableArea()
+// The place of a picture on the present paper. A centred one follows the paper.
+QRect PlaceOnPage(const TPageSetup& setup, QSize picture, int dpi)
 {
-    return Printer().pageLayout().paintRectPixels(PrinterDPI);
+    const auto printed = [&](int length) { return Round(double(length) * setup.prtDPI / dpi); };
+    const QSize page = PrintableArea(Printer().pageLayout()).size(),
+                size(printed(picture.width()), printed(picture.height()));
+    return {{setup.CentredX ? page.width() / 2 - size.width() / 2 : setup.Corner.x(),
+             setup.CentredY ? page.height() / 2 - size.height() / 2 : setup.Corner.y()},
+            size};
 }
 
 double Centimetres(int pixels)
@@ -66,7 +71,8 @@ public:
     void Show(const QRect& picture)
     {
         place = picture;
-        const QRect page = PrintableArea();
+        const QPageLayout paper = Printer().pageLayout();
+        const QRect page = PrintableArea(paper);
         const bool wide = double(page.width()) / Box.width() > double(page.height()) / Box.height();
         const QSize size =
             wide ? QSize(Box.width(), Round(double(page.height()) * Box.width() / page.width()))
@@ -75,7 +81,7 @@ public:
                        Box.height() / 2 - size.height() / 2 + Border),
                 size};
         bl = double(page.width()) / size.width();
-        sheet = Shown(Printer().pageLayout().fullRectPixels(PrinterDPI).translated(-page.topLeft()));
+        sheet = Shown(paper.fullRectPixels(PrinterDPI).translated(-page.topLeft()));
         update();
     }
 
@@ -124,19 +130,20 @@ private:
 class TForm13 : public TDialog
 {
 public:
-    TForm13(QWidget* parent, const TBitmap& picture, int dpi, const TPageSetup& setup)
-        : TDialog(parent, "页面设置"), size(picture.Width(), picture.Height()), prtdpi(dpi),
-          corner(setup.Corner)
+    TForm13(QWidget* parent, const TBitmap& picture, int dpi, const TPageSetup& former)
+        : TDialog(parent, "页面设置"), size(picture.Width(), picture.Height()), prtdpi(dpi), setup(former)
     {
         setObjectName("TForm13");
+        if (!setup.prtSeted)
+            setup.CentredX = setup.CentredY = setup.prtSeted = true;
         PbColor2 = Named(new TPagePreview(this, picture), "PbColor2");
         Label8 = Text(this, "Label8", {});
         Label8->setWordWrap(true);
         Body->addWidget(PbColor2, 0, Qt::AlignHCenter);
         Body->addWidget(Label8);
         auto* rows = new TRows(this, Body);
-        AddDirection(*rows, "水平坐标:", corner.rx(), !setup.prtSeted);
-        AddDirection(*rows, "垂直坐标:", corner.ry(), !setup.prtSeted);
+        AddDirection(*rows, "水平坐标:", setup.Corner.rx(), setup.CentredX);
+        AddDirection(*rows, "垂直坐标:", setup.Corner.ry(), setup.CentredY);
         TB1 = rows->Slider("Label5", "打印时缩放比例:", "TB1", "SpinEdit3",
                            {10, 1800, setup.prtDPI, 0, '/' + QString::number(dpi)});
         TB1->Unit->setObjectName("Label6");
@@ -146,13 +153,12 @@ public:
         Buttons->insertWidget(0, paper);
 
         PbColor2->Dragged = [this](QPoint dragged) {
-            corner = dragged;
+            setup.Corner = dragged;
             updatexy();
         };
         connect(TB1, &TSliderRow::Changed, this, &TForm13::updatexy);
         connect(paper, &QPushButton::clicked, this, [this] {
-            QPageSetupDialog dialog(&Printer(), this);
-            ShowDialog(dialog);
+            SetUpPrinter(this);
             TB1->SetValue(PrinterDPI);
             ShowMargins();
             updatexy();
@@ -161,7 +167,7 @@ public:
         updatexy();
     }
 
-    TPageSetup Setup() const { return {corner, TB1->Value(), true}; }
+    const TPageSetup& Setup() const { return setup; }
 
 private:
     struct TDirection
@@ -170,14 +176,17 @@ private:
         QCheckBox* Centred;
     };
 
-    void AddDirection(TRows& rows, const QString& caption, int& position, bool centred)
+    void AddDirection(TRows& rows, const QString& caption, int& position, bool& centred)
     {
         const QString number = QString::number(directions.size() + 1);
         const TDirection way{NumberEdit(this, "Edit" + number), Check(this, "Ck" + number, "居中", centred)};
         directions.push_back(way);
         way.Edit->setFixedWidth(80);
         rows.Add({}, caption, {way.Edit, new QLabel("厘米", this), way.Centred});
-        connect(way.Centred, &QCheckBox::toggled, this, &TForm13::updatexy);
+        connect(way.Centred, &QCheckBox::toggled, this, [this, &centred](bool on) {
+            centred = on;
+            updatexy();
+        });
         connect(way.Edit, &QLineEdit::textEdited, this, [this, &position](const QString& text) {
             bool valid = false;
             if (const double centimetres = text.toDouble(&valid); valid) {
@@ -189,35 +198,36 @@ private:
 
     void updatexy()
     {
-        const auto printed = [this](int length) { return Round(double(length) * TB1->Value() / prtdpi); };
-        const auto place = [](const TDirection& way, int& position, int page, int length) {
+        setup.prtDPI = TB1->Value();
+        const QRect place = PlaceOnPage(setup, size, prtdpi);
+        setup.Corner = place.topLeft();
+        const auto show = [](const TDirection& way, int position) {
             way.Edit->setEnabled(!way.Centred->isChecked());
-            if (way.Centred->isChecked())
-                position = page / 2 - length / 2;
             if (!way.Edit->hasFocus())
                 way.Edit->setText(NumberText(Centimetres(position), 2));
         };
-        const QSize scaled(printed(size.width()), printed(size.height()));
-        place(directions[0], corner.rx(), PrintableArea().width(), scaled.width());
-        place(directions[1], corner.ry(), PrintableArea().height(), scaled.height());
-        PbColor2->Show({corner, scaled});
+        show(directions[0], place.x());
+        show(directions[1], place.y());
+        PbColor2->Show(place);
         Label7->setText(
             QString("缩放比例（即 %1/%2 的值）越接近 1 打印质量越高").arg(TB1->Value()).arg(prtdpi));
     }
 
     void ShowMargins()
     {
-        const QMargins margins = Printer().pageLayout().marginsPixels(PrinterDPI);
-        Label8->setHidden(margins.isNull());
+        const QPageLayout paper = Printer().pageLayout();
+        const QRect sheet = paper.fullRectPixels(PrinterDPI), page = PrintableArea(paper);
+        Label8->setHidden(page == sheet);
         Label8->setText(QString::asprintf("您的打印机不支持无边距打印,打印纸左边%.1f厘米,右边%.1f厘米,上边%."
                                           "1f厘米,下边%.1f厘米区域无法打印。",
-                                          Centimetres(margins.left()), Centimetres(margins.right()),
-                                          Centimetres(margins.top()), Centimetres(margins.bottom())));
+                                          Centimetres(page.left()), Centimetres(sheet.right() - page.right()),
+                                          Centimetres(page.top()),
+                                          Centimetres(sheet.bottom() - page.bottom())));
     }
 
     const QSize size; // of the picture
     const int prtdpi; // its resolution
-    QPoint corner;
+    TPageSetup setup;
     std::vector<TDirection> directions; // horizontal, vertical
     TPagePreview* PbColor2;
     TSliderRow* TB1;
@@ -241,28 +251,25 @@ void T2Click(TForm1& main)
         document->setProperty("PageSetup", QVariant::fromValue(dialog.Setup()));
 }
 
-bool ChoosePrinter(TForm2& document)
-{
-    Printer().setDocName(QFileInfo(document.Caption()).fileName());
-    Printer().setPrintRange(QPrinter::AllPages);
-    Printer().setCopyCount(1);
-    QPrintDialog Pdl(&Printer(), &document.Main);
-    Pdl.setOption(QPrintDialog::PrintPageRange, false);
-    Pdl.setOption(QPrintDialog::PrintSelection, document.qzImg->SelRgn.nSeled);
-    return ShowDialog(Pdl) == QDialog::Accepted;
-}
-
-bool Print(TForm2& document)
+// Why nothing was printed; empty after a job that went out.
+QString Print(TForm2& document)
 {
     const TWorking working(document.Main, "正在打印图像...");
     TqzImageVcl& img = *document.qzImg;
     const TPageSetup setup = SetupOf(document);
+    const QPoint corner = PlaceOnPage(setup, {img.PicWidth, img.PicHeight}, DpiOf(img)).topLeft();
     const bool selection = Printer().printRange() == QPrinter::Selection;
     TBitmap picture;
-    return (selection ? outSelBitmap(img, picture) : img.OutBitmap(picture, false)) &&
-           BmpTo24bitEx(picture, img.backColor) &&
-           PrintScaledBitmap(picture, setup.Corner.x(), setup.Corner.y(),
-                             Setting("Application", "PrintStretch", 3), setup.prtDPI, DpiOf(img));
+    if (!(selection ? outSelBitmap(img, picture) : img.OutBitmap(picture, false)) ||
+        !BmpTo24bitEx(picture, img.backColor))
+        return "打印失败！";
+    const QSize printed = PlaceOnPage(setup, {picture.Width(), picture.Height()}, DpiOf(img)).size();
+    if (!QRect({}, PrintableArea(Printer().pageLayout()).size()).intersects({corner, printed}))
+        return "图像不在纸张范围内。";
+    return PrintScaledBitmap(picture, corner.x(), corner.y(), Setting("Application", "PrintStretch", 3),
+                             setup.prtDPI, DpiOf(img))
+               ? QString()
+               : "打印失败！";
 }
 
 // File > Print
@@ -276,8 +283,11 @@ void P1Click(TForm1& main)
         ShowMessage(&main, "您还没有针对当前图像进行过页面设置，为了获取更高的打印质量，请先进行页面设置。");
         T2Click(main);
     }
-    if (ChoosePrinter(*document) && !Print(*document))
-        ShowMessage(&main, "打印失败！", QMessageBox::Critical);
+    if (!ConfirmPrinting(&main, QFileInfo(document->windowTitle()).fileName(),
+                         document->qzImg->SelRgn.nSeled))
+        return;
+    if (const QString failure = Print(*document); !failure.isEmpty())
+        ShowMessage(&main, failure, QMessageBox::Critical);
 }
 
 // File > Batch > Print. TForm85 has a list and buttons, but no actions.

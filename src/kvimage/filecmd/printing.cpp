@@ -7,6 +7,9 @@
 #include <QFile>
 #include <QPainter>
 #include <QPrinter>
+#include <QPrinterInfo>
+
+#include <cups/cups.h>
 
 namespace kvimage
 {
@@ -16,21 +19,52 @@ QPrinter& Printer()
 {
     if (!current) {
         current = new QPrinter(QPrinter::HighResolution);
-        if (current->outputFormat() == QPrinter::PdfFormat) // a file has no edge that cannot be printed
-            current->setPageMargins({});
+        current->setPageSize(OwnPaper(QPrinterInfo(*current)));
     }
     if (current->resolution() != PrinterDPI) // choosing a printer brings its own
         current->setResolution(PrinterDPI);
     return *current;
 }
 
+TPrinterChoice ChosenPrinter()
+{
+    const QPageLayout sheet = Printer().pageLayout();
+    return {Printer().printerName(), Printer().outputFileName(), sheet.pageSize(), sheet.orientation()};
+}
+
+void UsePrinter(const TPrinterChoice& choice)
+{
+    Printer().setOutputFileName(choice.File); // a printer that has one writes there
+    Printer().setPrinterName(choice.Name);
+    Printer().setPageSize(choice.Paper);
+    Printer().setPageOrientation(choice.Direction);
+}
+
+QPageSize OwnPaper(const QPrinterInfo& printer)
+{
+    const QPageSize own = printer.defaultPageSize();
+    return own.isValid() ? own : QPageSize(QPageSize::A4);
+}
+
+QRect PrintableArea(QPageLayout sheet)
+{
+    sheet.setUnits(QPageLayout::Point);
+    const auto pixels = [](double points) { return Round(points * PrinterDPI / 72); };
+    const QMarginsF upright = sheet.minimumMargins();
+    const int left = pixels(upright.left()), top = pixels(upright.top()), right = pixels(upright.right()),
+              bottom = pixels(upright.bottom());
+    // The top of a landscape page comes to lie at the left edge of the sheet.
+    return sheet.fullRectPixels(PrinterDPI)
+        .marginsRemoved(sheet.orientation() == QPageLayout::Landscape ? QMargins(bottom, left, top, right)
+                                                                      : QMargins(left, top, right, bottom));
+}
+
 // After a failed write a QPrinter writes nothing ever again.
 static void RenewPrinter()
 {
-    const std::unique_ptr<QPrinter> old(std::exchange(current, nullptr));
-    Printer().setPrinterName(old->printerName());
-    Printer().setOutputFileName(old->outputFileName());
-    Printer().setPageLayout(old->pageLayout());
+    const TPrinterChoice choice = ChosenPrinter();
+    delete std::exchange(current, nullptr);
+    UsePrinter(choice);
 }
 
 TBitmap PrintedPart(const TBitmap& bmp, const TRect& place, TSize page, int Method)
@@ -59,8 +93,10 @@ static bool IsWholePdf(const QString& path)
            file.read(16).contains("%%EOF");
 }
 
+// `corner` is counted from that of the sheet.
 static bool PrintPages(QPrinter& printer, const QImage& image, QPoint corner, bool lossless)
 {
+    printer.setFullPage(true);
     QPainter painter;
     if (!painter.begin(&printer))
         return false;
@@ -73,8 +109,11 @@ static bool PrintPages(QPrinter& printer, const QImage& image, QPoint corner, bo
         }
         painter.drawImage(corner, image);
     }
-    return painter.end() && printer.printerState() != QPrinter::Error &&
-           (printer.outputFileName().isEmpty() || IsWholePdf(printer.outputFileName()));
+    if (!painter.end() || printer.printerState() == QPrinter::Error)
+        return false;
+    // Qt does not look at the answer of the print server either.
+    return printer.outputFormat() == QPrinter::PdfFormat ? IsWholePdf(printer.outputFileName())
+                                                         : cupsLastError() <= IPP_STATUS_OK_EVENTS_COMPLETE;
 }
 
 bool PrintScaledBitmap(const TBitmap& bmp, int XDest, int YDest, int Method, int Numerator, int Denominator)
@@ -83,13 +122,13 @@ bool PrintScaledBitmap(const TBitmap& bmp, int XDest, int YDest, int Method, int
         return HalfUp(double(length) * (Numerator == 0 ? PrinterDPI : Numerator) / Denominator);
     };
     const TRect place = TRect{0, 0, scaled(bmp.Width()), scaled(bmp.Height())}.Moved(XDest, YDest);
-    const QSize page = Printer().pageLayout().paintRectPixels(PrinterDPI).size();
+    const QRect page = PrintableArea(Printer().pageLayout());
     bool printed = false;
     try {
         const TBitmap part = PrintedPart(bmp, place, {page.width(), page.height()}, Method);
         const bool hardedges = Method == 0; // a JPEG inside the job would blur them
-        printed = !place.Empty() &&
-                  PrintPages(Printer(), part.View(), {std::max(0, XDest), std::max(0, YDest)}, hardedges);
+        const QPoint corner(std::max(0, XDest), std::max(0, YDest));
+        printed = !place.Empty() && PrintPages(Printer(), part.View(), page.topLeft() + corner, hardedges);
     } catch (const std::bad_alloc&) {
         Printer().abort();
     }

@@ -3,14 +3,33 @@
 
 #include "platform/bitmap.h"
 
+#include <QPageLayout>
+
 class QPrinter;
+class QPrinterInfo;
 
 namespace kvimage
 {
 constexpr int PrinterDPI = 600; // every printer is driven at it
 
-// The one printer, whose paper and margins last for the run. A failed job replaces the object.
+// The one printer. It starts as the user's default printer; what is chosen lasts for the run. A failed job
+// replaces the object.
 QPrinter& Printer();
+
+struct TPrinterChoice
+{
+    QString Name; // empty for a PDF file
+    QString File;
+    QPageSize Paper;
+    QPageLayout::Orientation Direction;
+};
+TPrinterChoice ChosenPrinter();
+void UsePrinter(const TPrinterChoice& choice);
+// The paper that a printer has by default; A4 for a file.
+QPageSize OwnPaper(const QPrinterInfo& printer);
+
+// The part of the sheet that the printer reaches, in printer pixels from the corner of the sheet.
+QRect PrintableArea(QPageLayout sheet);
 
 // What lies on a page of this size of a 24-bit picture that is scaled into `place`. Method: 0 plain,
 // 1 half-tone, 2 bilinear, any other bicubic.

@@ -1,0 +1,101 @@
+#include "filecmd/printer_dialogs.h"
+
+#include "filecmd/printing.h"
+#include "ui/dialog.h"
+#include "ui/rows.h"
+
+#include <QPrintDialog>
+#include <QPrinter>
+#include <QPrinterInfo>
+
+namespace kvimage
+{
+namespace
+{
+class TPrinterSetup : public TDialog
+{
+public:
+    explicit TPrinterSetup(QWidget* parent) : TDialog(parent, "打印机设置")
+    {
+        setObjectName("PSD");
+        const TPrinterChoice chosen = ChosenPrinter();
+        for (const QString& name : QPrinterInfo::availablePrinterNames())
+            printers->addItem(name, name);
+        printers->addItem("PDF 文件", QString());
+        printers->setCurrentIndex(printers->findData(chosen.Name));
+        ListPapers(chosen.Paper);
+        auto* const rows = new TRows(this, Body);
+        rows->Add("Label1", "打印机:", {printers});
+        rows->Add("Label2", "纸张:", {papers});
+        rows->Add("Label3", "方向:", {direction->button(0), direction->button(1)});
+        direction->button(chosen.Direction)->setChecked(true);
+        connect(printers, &QComboBox::currentIndexChanged, this, [this] { ListPapers(OwnPaper(Info())); });
+    }
+
+    TPrinterChoice Choice() const
+    {
+        return {printers->currentData().toString(),
+                {},
+                sizes[papers->currentIndex()],
+                QPageLayout::Orientation(direction->checkedId())};
+    }
+
+private:
+    // Null for a PDF file.
+    QPrinterInfo Info() const { return QPrinterInfo::printerInfo(printers->currentData().toString()); }
+
+    void ListPapers(const QPageSize& chosen)
+    {
+        using Q = QPageSize;
+        sizes = Info().isNull() ? QList<Q>{Q(Q::A3),    Q(Q::A4),     Q(Q::A5),    Q(Q::A6),     Q(Q::JisB4),
+                                           Q(Q::JisB5), Q(Q::Letter), Q(Q::Legal), Q(Q::Tabloid)}
+                                : Info().supportedPageSizes();
+        const auto place = [&] {
+            return std::ranges::find_if(sizes, [&](const Q& size) { return size.isEquivalentTo(chosen); });
+        };
+        if (place() == sizes.end())
+            sizes << chosen;
+        papers->clear();
+        for (const Q& size : sizes)
+            papers->addItem(size.name());
+        papers->setCurrentIndex(int(place() - sizes.begin()));
+    }
+
+    QComboBox* const printers = List(this, "ComboBox1", {});
+    QComboBox* const papers = List(this, "ComboBox2", {});
+    QList<QPageSize> sizes; // as `papers` lists them
+    QButtonGroup* const direction =
+        Grouped({Radio(this, "RadioButton1", "纵向"), Radio(this, "RadioButton2", "横向")}, 0);
+};
+}
+
+void SetUpPrinter(QWidget* parent)
+{
+    TPrinterSetup dialog(parent);
+    if (ShowDialog(dialog) == QDialog::Accepted)
+        UsePrinter(dialog.Choice());
+}
+
+bool ConfirmPrinting(QWidget* parent, const QString& title, bool selection)
+{
+    const TPrinterChoice before = ChosenPrinter();
+    Printer().setDocName(title);
+    Printer().setPrintRange(QPrinter::AllPages);
+    Printer().setCopyCount(1);
+    QPrintDialog Pdl(&Printer(), parent);
+    Pdl.setOption(QPrintDialog::PrintPageRange, false);
+    Pdl.setOption(QPrintDialog::PrintSelection, selection);
+    // Qt begins with a real printer even when a file is chosen. The file is the last entry.
+    if (auto* const printers = Pdl.findChild<QComboBox*>("printers"); printers && before.Name.isEmpty())
+        printers->setCurrentIndex(printers->count() - 1);
+    if (ShowDialog(Pdl) != QDialog::Accepted) {
+        UsePrinter(before); // the dialog has changed it at each click
+        return false;
+    }
+    // Qt goes back to the printer's own paper, also when nothing is touched.
+    if (Printer().printerName() == before.Name &&
+        Printer().pageLayout().pageSize().isEquivalentTo(OwnPaper(QPrinterInfo(Printer()))))
+        Printer().setPageSize(before.Paper);
+    return true;
+}
+}
