@@ -55,8 +55,12 @@ void TFlatStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
     painter->setPen(bar->state & State_Active ? QColor(Qt::white) : QColor(0x55, 0x5F, 0x69));
     painter->setBrush(Qt::NoBrush);
     bar->icon.paint(painter, place(SC_TitleBarSysMenu));
-    painter->drawText(place(SC_TitleBarLabel).adjusted(4, 0, 0, 0), Qt::AlignVCenter | Qt::TextSingleLine,
-                      bar->text);
+    // Qt has cut the end, where a path has the name of its file.
+    const QRect label = place(SC_TitleBarLabel).adjusted(4, 0, 0, 0);
+    const QString title =
+        widget ? widget->windowTitle().replace("[*]", widget->isWindowModified() ? "*" : "") : bar->text;
+    painter->drawText(label, Qt::AlignVCenter | Qt::TextSingleLine,
+                      painter->fontMetrics().elidedText(title, Qt::ElideMiddle, label.width()));
     for (const SubControl button :
          {SC_TitleBarMinButton, SC_TitleBarNormalButton, SC_TitleBarMaxButton, SC_TitleBarCloseButton}) {
         const QRect box = place(button);

@@ -80,6 +80,8 @@ void TStartPage::Get(const QUrl& url, const std::function<void(const QByteArray&
 // A fetched page takes its pictures from its own host only.
 QVariant TStartPage::loadResource(int type, const QUrl& name)
 {
+    if (shown.isLocalFile() && name.scheme() == "qrc") // Qt would enlarge an icon from its small size
+        return QIcon(':' + name.path()).pixmap({40, 40}, devicePixelRatio());
     if (shown.isLocalFile())
         return QTextBrowser::loadResource(type, name);
     if (const QUrl url = shown.resolved(name); HostOf(url) == HostOf(shown))

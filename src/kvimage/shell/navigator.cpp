@@ -11,6 +11,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScopedValueRollback>
+#include <QStyleOptionFrame>
 #include <QTabWidget>
 
 #include <numbers>
@@ -62,6 +63,40 @@ void TThumbnail::mouseMoveEvent(QMouseEvent* event)
     setCursor(frame.contains(pointer - Corner()) ? Qt::SizeAllCursor : Qt::ArrowCursor);
 }
 
+namespace
+{
+// Shows no more decimals of the zoom than fit, unless the user types in it.
+class TZoomEdit : public QLineEdit
+{
+public:
+    explicit TZoomEdit(QWidget* parent) : QLineEdit("100", parent)
+    {
+        setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), this));
+    }
+
+private:
+    void paintEvent(QPaintEvent* event) override
+    {
+        QStyleOptionFrame option;
+        initStyleOption(&option);
+        const QRect room =
+            style()->subElementRect(QStyle::SE_LineEditContents, &option, this).adjusted(2, 0, -2, 0);
+        const auto fits = [&](const QString& number) {
+            return fontMetrics().horizontalAdvance(number) <= room.width();
+        };
+        if (hasFocus() || fits(text()))
+            return QLineEdit::paintEvent(event);
+        QString number;
+        for (int decimals = 4; decimals >= 0 && !fits(number = NumberText(text().toDouble(), decimals));)
+            --decimals;
+        QPainter painter(this);
+        style()->drawPrimitive(QStyle::PE_PanelLineEdit, &option, &painter, this);
+        style()->drawItemText(&painter, room, Qt::AlignVCenter, palette(), isEnabled(), number,
+                              QPalette::Text);
+    }
+};
+}
+
 TOpn::TOpn(TForm1& main) : TPaletteWindow(&main, "TOpn", "缩略图与信息", Qt::RightDockWidgetArea), main(main)
 {
     pages = Named(new QTabWidget(this), "PageControl1");
@@ -95,8 +130,7 @@ QWidget* TOpn::MakeThumbnail()
 
     auto* row = new QHBoxLayout;
     row->setSpacing(2);
-    Edit1 = NumberEdit(page, "Edit1", "100");
-    Edit1->setToolTip("缩放比例");
+    Edit1 = Named(new TZoomEdit(page), "Edit1", "缩放比例");
     row->addWidget(Text(page, "Label1", "视图(%):"));
     row->addWidget(Edit1, 1);
     connect(Edit1, &QLineEdit::textChanged, this, &TOpn::ZoomTyped);

@@ -31,7 +31,6 @@ public:
             "QListWidget { font-size: 14px; color: #1f6fc4 }"
             "QListWidget::item { padding: 6px 8px; border-bottom: 1px solid #E8ECEF }"
             "QListWidget::item:hover, QListWidget::item:selected { background: #E6F0FA; color: #1f6fc4 }");
-        resize(460, 457);
         addAction({}, Qt::Key_Escape, this, &QWidget::close);
 
         auto* head = Named(new QWidget(this), "Panel1");
@@ -64,6 +63,10 @@ public:
         column->addWidget(head);
         column->addWidget(list, 1);
         column->addWidget(bar);
+        list->ensurePolished();
+        list->setMinimumHeight(list->sizeHintForRow(0) * list->count());
+        resize(460, sizeHint().height());
+        list->setMinimumHeight(0); // a smaller window scrolls
 
         connect(always, &QCheckBox::toggled, [](bool on) { SetSetting("Application", "ShowQickHelp", on); });
         connect(list, &QListWidget::itemEntered, this,
