@@ -397,6 +397,49 @@ TEST_F(Pictures, AreRecognisedByTheirContent)
     }
 }
 
+// Colours of 16 bits, of which only the first is stored as the clear one.
+TEST_F(Pictures, ADeepPngKeepsItsClearColor)
+{
+    QImage image(2, 1, QImage::Format_RGBX64);
+    image.setPixelColor(0, 0, QColor::fromRgba64(2570, 5140, 7710));
+    image.setPixelColor(1, 0, QColor::fromRgba64(2570, 5140, 7711));
+    const auto key = QByteArray::fromHex("00000006 74524E53 0A0A14141E1E 00000000");
+    const auto file = ReadPicture(File("a.png", Encoded(image, "PNG").insert(33, key)));
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file->Bitmap.Pixels32(0)[0].a, 0);
+    EXPECT_EQ(file->Bitmap.Pixels32(0)[1], (TPixel32{30, 20, 10, 255}));
+}
+
+TEST_F(Pictures, ATiffOpensRightOrNotAtAll)
+{
+    // One pixel whose samples are 10, 20 and so on.
+    const auto tiff = [](int photometric, int bits, int samples, int planes, int extra) {
+        QByteArray file("II*\0\x08\0\0\0", 8), data;
+        for (int i = 0; i < samples; ++i)
+            data += QByteArray(bits / 8, char(10 * (i + 1)));
+        constexpr int Tags = 11, DataAt = 8 + 2 + 12 * Tags + 4;
+        PutNumbers<quint16>(file, {Tags});
+        const int entries[Tags][2] = {{256, 1},       {257, 1},           {258, bits},
+                                      {259, 1},       {262, photometric}, {273, DataAt},
+                                      {277, samples}, {278, 1},           {279, int(data.size())},
+                                      {284, planes},  {338, extra}};
+        for (const auto& [tag, value] : entries) {
+            PutNumbers<quint16>(file, {tag, 3});
+            PutNumbers<quint32>(file, {1, value});
+        }
+        return file + QByteArray(4, '\0') + data;
+    };
+    constexpr int Grey = 1, Rgb = 2, Together = 1, Apart = 2, Alpha = 2;
+    const auto faded = ReadPicture(File("a.tif", tiff(Grey, 8, 2, Together, Alpha)));
+    ASSERT_TRUE(faded);
+    EXPECT_EQ(faded->Bitmap.Pixels32(0)[0], (TPixel32{10, 10, 10, 20}));
+    const auto color = ReadPicture(File("b.tif", tiff(Rgb, 16, 3, Together, 0)));
+    ASSERT_TRUE(color);
+    EXPECT_EQ(color->Bitmap.Color(0, 0), ColorOf(10, 20, 30));
+    EXPECT_FALSE(ReadPicture(File("c.tif", tiff(Grey, 16, 2, Together, Alpha))));
+    EXPECT_FALSE(ReadPicture(File("d.tif", tiff(Rgb, 16, 3, Apart, 0))));
+}
+
 TEST(Tga, ReadsAllItsKinds)
 {
     // Kind, colours of the palette with their depth, depth of the pixels, flags, data; all are 3 x 2 pixels.
@@ -496,6 +539,25 @@ TEST(Metafile, ShapesAreDrawnWithTheirPensAndBrushes)
     const auto plain = ReadMetafile(QByteArray::fromHex("010009000001000000000000000000000000") + records);
     ASSERT_TRUE(plain);
     EXPECT_EQ(plain->Color(780, 300), ColorOf(0, 0, 255));
+}
+
+TEST(Metafile, AWholePageForAPrinterIsReduced)
+{
+    QByteArray file = WriteEmf(TBitmap(4, 4), {});
+    const std::pair<int, int> page[] = {{32, 21000}, {36, 29700}, {72, 4960},
+                                        {76, 7016},  {80, 210},   {84, 297}};
+    for (const auto& [at, value] : page)
+        qToLittleEndian(qint32(value), file.data() + at);
+    int dpi = 0;
+    const auto drawing = ReadMetafile(file, &dpi);
+    ASSERT_TRUE(drawing);
+    EXPECT_LE(drawing->Width() * drawing->Height(), 1 << 24);
+    EXPECT_NEAR(drawing->Width() / double(dpi), 21 / 2.54, 0.02);
+    EXPECT_EQ(drawing->Color(0, 0), clWhite);
+    qToLittleEndian(qint32(21), file.data() + 80); // ten times as dense, but 10 cm wide
+    qToLittleEndian(qint32(2100), file.data() + 32);
+    qToLittleEndian(qint32(2'000'000'000), file.data() + 36);
+    EXPECT_FALSE(ReadMetafile(file));
 }
 
 TEST(Metafile, ALineWithoutPointsAddsNothingToAPath)

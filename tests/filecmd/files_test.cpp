@@ -1,4 +1,5 @@
 #include "codecs/bmp.h"
+#include "codecs/ico.h"
 #include "codecs/pictures.h"
 #include "docwindow/document_window.h"
 #include "filecmd/add_layers.h"
@@ -272,6 +273,26 @@ TEST_F(Files, AGifKeepsTheWhiteOfATransparentPicture)
     EXPECT_EQ(Image().Layers[0].mark8.Row(0)[0], 255);
     EXPECT_EQ(Image().Layers[0].mark8.Row(0)[1], 0);
     EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), clWhite);
+}
+
+TEST_F(Files, AnOpaqueIconStaysOpaque)
+{
+    main.OpenFile(Write("a.ico", WriteIco(TBitmap(16, 16))));
+    EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+    EXPECT_EQ(ReadPicture(Path("a.ico"))->Bitmap.Pixels32(0)[0].a, 255);
+}
+
+TEST_F(Files, ReplacingAnAnimatedPngIsAsked)
+{
+    const auto head = QByteArray::fromHex("00000008 6163544C 0000000200000000 00000000");
+    const QByteArray animation = WritePng(TBitmap(4, 4)).insert(33, head);
+    main.OpenFile(Write("a.png", animation));
+    for (const auto& [answer, saved] :
+         {std::pair{QMessageBox::No, TForm1::Cancelled}, {QMessageBox::Yes, TForm1::Written}}) {
+        ExpectMessage("该文件包含多幅图像，保存后只保留当前这一幅。是否继续？", answer);
+        EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), saved);
+        EXPECT_EQ(Content(Path("a.png")).contains("acTL"), saved == TForm1::Cancelled);
+    }
 }
 
 TEST_F(Files, ExchangeFilesKeepRealTransparency)

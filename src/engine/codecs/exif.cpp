@@ -95,6 +95,16 @@ std::vector<TExifItem> ReadExif(QByteArrayView app1)
     return std::move(reader.items);
 }
 
+std::vector<TExifItem> ReadTiffPage(QByteArrayView file, int page)
+{
+    TReader reader(file);
+    qint64 at = reader.Number(4, 4);
+    for (; page > 0; --page)
+        at = reader.Number(at + 2 + 12 * reader.Number(at, 2), 4);
+    reader.Directory(at, 0);
+    return std::move(reader.items);
+}
+
 QByteArray WriteExif(const std::vector<TExifItem>& items)
 {
     std::vector<TExifItem> parts[3];

@@ -8,11 +8,16 @@
 
 enum TExifId : uint16_t
 {
+    exBitsPerSample = 258,
+    exPhotometric = 262,
     exOrientation = 274,
+    exSamplesPerPixel = 277,
     exXResolution = 282,
     exYResolution = 283,
+    exPlanarConfiguration = 284,
     exResolutionUnit = 296, // 2 inches, 3 centimetres
-    exSoftware = 305
+    exSoftware = 305,
+    exExtraSamples = 338
 };
 
 struct TExifItem
@@ -24,6 +29,8 @@ struct TExifItem
 
 // Parses a JPEG's APP1 segment, starting at "Exif". Damaged items are skipped.
 std::vector<TExifItem> ReadExif(QByteArrayView app1);
+// The same kind of list describes each page of a TIFF file.
+std::vector<TExifItem> ReadTiffPage(QByteArrayView file, int page);
 QByteArray WriteExif(const std::vector<TExifItem>& items);
 
 // 1 to 8, 1 when the items name none.

@@ -39,12 +39,14 @@ QImage ImageFrom(QByteArrayView info, QByteArrayView bits, bool alpha = false)
     return bitmap->View().convertToFormat(QImage::Format_RGB32);
 }
 
-// Only a stored picture makes a drawing larger than about a metre.
-bool Sensible(int width, int height, qint64 filesize)
+constexpr double ScreenDpi = 96, Twips = 1440; // dots per inch
+
+// What a drawing says of its size, in dots.
+struct TExtent
 {
-    return width > 0 && height > 0 && width <= 0x7FFF && height <= 0x7FFF &&
-           qint64(width) * height <= std::max<qint64>(1 << 24, filesize);
-}
+    QSizeF size;
+    double dpi;
+};
 
 struct TFace
 {
@@ -454,28 +456,30 @@ QPainterPath RoundPath(const QRectF& box, double width, double height)
 class TWmfPlayer
 {
 public:
-    explicit TWmfPlayer(QByteArrayView file) : all(file) {}
-
-    std::optional<TBitmap> Play()
+    explicit TWmfPlayer(QByteArrayView file) : all(file)
     {
-        const bool placeable = all.Size(0) == PlaceableKey;
-        const qint64 start = placeable ? PlaceableSize : 0;
-        QRectF frame(QPointF(all.Short(6), all.Short(8)), QPointF(all.Short(10), all.Short(12)));
-        double scale = 96.0 / std::max(1, all.Short(14));
-        if (!placeable) {
-            frame = OwnFrame(start + WmfHeaderSize);
-            scale = 1;
-        }
+        if (placeable)
+            frame = QRectF(QPointF(all.Short(6), all.Short(8)), QPointF(all.Short(10), all.Short(12)));
+        else
+            frame = OwnFrame(start);
         frame = frame.normalized();
-        const int width = Round(frame.width() * scale), height = Round(frame.height() * scale);
-        if (!Sensible(width, height, all.Length()))
-            return {};
+    }
+
+    // Without a header for its place a drawing does not name its unit.
+    TExtent Extent() const
+    {
+        return placeable ? TExtent{frame.size() * ScreenDpi / std::max(1, all.Short(14)), ScreenDpi}
+                         : TExtent{frame.size(), Twips};
+    }
+
+    std::optional<TBitmap> Play(int width, int height, double)
+    {
         TStage stage(width, height);
         // The window is stretched over the picture.
         stage.now.windoworigin = frame.topLeft();
         stage.now.window = frame.size();
         stage.now.view = QSizeF(width, height);
-        if (!ForRecords(start + WmfHeaderSize,
+        if (!ForRecords(start,
                         [&](Wmf function, const TByteReader& record) { Record(stage, function, record); }))
             return {};
         return stage.Finish();
@@ -483,6 +487,9 @@ public:
 
 private:
     TByteReader all;
+    const bool placeable = all.Size(0) == PlaceableKey;
+    const qint64 start = WmfHeaderSize + (placeable ? PlaceableSize : 0); // of the records
+    QRectF frame;
     TObjects objects;
 
     template <class F> bool ForRecords(qint64 at, F play) const
@@ -679,21 +686,22 @@ private:
 class TEmfPlayer
 {
 public:
-    explicit TEmfPlayer(QByteArrayView file) : all(file) {}
-
-    std::optional<TBitmap> Play()
+    explicit TEmfPlayer(QByteArrayView file) : all(file)
     {
         // The frame is given in hundredths of a millimetre of the device that the drawing was made for.
         const double sx = all.Int(72) / (100.0 * std::max(1, all.Int(80))),
                      sy = all.Int(76) / (100.0 * std::max(1, all.Int(84)));
         dots = QSizeF(sx * 100, sy * 100);
-        const QRectF frame(all.Int(24) * sx, all.Int(28) * sy, (double(all.Int(32)) - all.Int(24)) * sx,
-                           (double(all.Int(36)) - all.Int(28)) * sy);
-        const int width = Round(frame.width()), height = Round(frame.height());
-        if (!Sensible(width, height, all.Length()))
-            return {};
+        frame = QRectF(all.Int(24) * sx, all.Int(28) * sy, (double(all.Int(32)) - all.Int(24)) * sx,
+                       (double(all.Int(36)) - all.Int(28)) * sy);
+    }
+
+    TExtent Extent() const { return {frame.size(), dots.width() * 25.4}; }
+
+    std::optional<TBitmap> Play(int width, int height, double reduction)
+    {
         TStage stage(width, height);
-        stage.device = QTransform::fromTranslate(-frame.x(), -frame.y());
+        stage.device = QTransform::fromScale(reduction, reduction).translate(-frame.x(), -frame.y());
         for (qint64 at = all.Size(4);;) {
             const Emf type = Emf(all.Size(at));
             const quint32 size = all.Size(at + 4);
@@ -710,6 +718,7 @@ private:
     TByteReader all;
     TObjects objects;
     QSizeF dots; // per millimetre
+    QRectF frame;
     bool stretched = false;
 
     static QPointF PointAt(const TByteReader& r, qint64 at) { return QPointF(r.Int(at), r.Int(at + 4)); }
@@ -1000,6 +1009,42 @@ private:
             stage.now.pen = QPen(Qt::NoPen);
     }
 };
+
+template <class TPlayer> std::optional<TBitmap> Played(QByteArrayView file, int* dpi)
+{
+    constexpr double LargestSide = 0x7FFF, SmallestShare = 1 / 64.0;
+    // Only a stored picture makes a drawing larger than about a metre on the screen.
+    const double most = std::max<qint64>(1 << 24, file.size());
+    const auto sensible = [&](QSizeF size) {
+        const int width = Round(size.width()), height = Round(size.height());
+        return width > 0 && height > 0 && width <= LargestSide && height <= LargestSide &&
+               double(width) * height <= most;
+    };
+    const auto [size, owndpi] = TPlayer(file).Extent();
+    const bool whole = sensible(size);
+    if (!whole && !sensible(size * ScreenDpi / owndpi))
+        return {};
+    // What still asks for too much work is reduced further.
+    for (double share = 1; share >= SmallestShare; share /= 4) {
+        const double reduction = whole ? 1
+                                       : std::min({LargestSide / size.width(), LargestSide / size.height(),
+                                                   std::sqrt(most * share / (size.width() * size.height()))});
+        const auto pixels = [&](double side) {
+            return whole ? Round(side) : std::max(1, Trunc(side * reduction));
+        };
+        try {
+            const TDrawBudget budget(TDrawBudget::Allowed(file.size()));
+            auto drawing = TPlayer(file).Play(pixels(size.width()), pixels(size.height()), reduction);
+            if (dpi && !whole)
+                *dpi = Round(owndpi * reduction);
+            return drawing;
+        } catch (const std::bad_alloc&) {
+            if (whole)
+                break;
+        }
+    }
+    return {};
+}
 }
 
 bool IsWmf(QByteArrayView file)
@@ -1018,10 +1063,11 @@ bool IsEmf(QByteArrayView file)
            bytes.Size(4) >= EmfHeaderSize;
 }
 
-std::optional<TBitmap> ReadMetafile(QByteArrayView file)
-try {
-    const TDrawBudget budget(TDrawBudget::Allowed(file.size()));
-    return IsWmf(file) ? TWmfPlayer(file).Play() : IsEmf(file) ? TEmfPlayer(file).Play() : std::nullopt;
-} catch (const std::bad_alloc&) {
-    return {};
+std::optional<TBitmap> ReadMetafile(QByteArrayView file, int* dpi)
+{
+    if (dpi)
+        *dpi = 0;
+    return IsWmf(file)   ? Played<TWmfPlayer>(file, dpi)
+           : IsEmf(file) ? Played<TEmfPlayer>(file, dpi)
+                         : std::nullopt;
 }

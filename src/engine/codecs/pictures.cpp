@@ -7,6 +7,7 @@
 #include "codecs/jpeg.h"
 #include "codecs/metafile.h"
 #include "codecs/tga.h"
+#include "codecs/tiff.h"
 #include "platform/files.h"
 #include "platform/memory.h"
 #include "platform/numbers.h"
@@ -132,6 +133,7 @@ int LargestOf(QImageReader& reader)
 std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
 {
     AllowLargePictures();
+    const std::optional<QRgba64> key = TakeDeepKey(content);
     QBuffer buffer(&content);
     buffer.open(QIODevice::ReadOnly);
     QImageReader reader(&buffer);
@@ -152,9 +154,11 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
     if (Absurd(reader, content.size()))
         return {};
     file.Orientation = OrientationOf(reader.transformation());
-    const QImage image = reader.read();
-    if (image.isNull())
+    QImage image = reader.read();
+    if (image.isNull() || (format == "tiff" && !CorrectTiff(content, frame, image)))
         return {};
+    if (key)
+        ClearColor(image, *key);
     file.Indexed = image.format() == QImage::Format_Indexed8;
     file.Dpi = Round(image.dotsPerMeterX() * 0.0254);
     file.Bitmap = TBitmap::FromImage(image);
@@ -190,10 +194,12 @@ std::optional<TPictureFile> Read(QByteArray content, const QString& suffix, int 
         return gif && frame < int(gif->Frames.size()) ? std::optional(FromGif(*gif, frame)) : std::nullopt;
     }
     if (IsWmf(content) || IsEmf(content)) {
-        auto drawing = ReadMetafile(content);
+        int dpi = 0;
+        auto drawing = ReadMetafile(content, &dpi);
         if (!drawing)
             return {};
-        return TPictureFile{.Bitmap = std::move(*drawing), .Format = IsWmf(content) ? "wmf" : "emf"};
+        return TPictureFile{
+            .Bitmap = std::move(*drawing), .Format = IsWmf(content) ? "wmf" : "emf", .Dpi = dpi};
     }
     if (suffix.compare("tga", Qt::CaseInsensitive) == 0)
         if (auto picture = ReadTga(content))
@@ -295,6 +301,11 @@ bool isGiffile(const QString& filename)
 bool isjpgfile(const QString& filename)
 {
     return Content(filename, 2) == "\xFF\xD8";
+}
+
+bool isAnimatedPngfile(const QString& filename)
+{
+    return IsAnimatedPng(Content(filename));
 }
 
 int GetBitmapfileBit(const QString& filename)

@@ -45,5 +45,6 @@ std::optional<TBitmap> LoadPicture(const QString& path);
 bool isBmpfile(const QString& filename);
 bool isGiffile(const QString& filename);
 bool isjpgfile(const QString& filename);
+bool isAnimatedPngfile(const QString& filename);
 // The bits per pixel that a BMP file's header names; 0 when the file is missing or too short.
 int GetBitmapfileBit(const QString& filename);

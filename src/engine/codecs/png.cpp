@@ -8,6 +8,7 @@
 #include <QtEndian>
 
 #include <algorithm>
+#include <span>
 #include <vector>
 #include <zlib.h>
 
@@ -143,6 +144,18 @@ struct TStrip
     size_t Size = 0;
 };
 
+// Where a chunk that stands before the pixels starts; -1 when there is none.
+qsizetype FindChunk(QByteArrayView file, QByteArrayView type)
+{
+    qsizetype at = 8;
+    while (file.startsWith("\x89PNG") && at + 12 <= file.size() && file.sliced(at + 4, 4) != "IDAT") {
+        if (file.sliced(at + 4, 4) == type)
+            return at;
+        at += 12 + qsizetype(qFromBigEndian<quint32>(file.data() + at));
+    }
+    return -1;
+}
+
 QByteArray Head(const TBitmap& bitmap, int dpi)
 {
     const char format[] = {char(std::min(bitmap.Bits(), 8)), char(ColorType(bitmap)), 0, 0, 0};
@@ -200,4 +213,32 @@ QByteArray WritePng(const TBitmap& bitmap, int dpi, int threads)
         file += std::exchange(strip.Chunk, {});
     file += tail;
     return file;
+}
+
+bool IsAnimatedPng(QByteArrayView file)
+{
+    return FindChunk(file, "acTL") >= 0;
+}
+
+std::optional<QRgba64> TakeDeepKey(QByteArray& file)
+{
+    constexpr int DepthAt = 24, ColorTypeAt = 25, KeySize = 6;
+    const qsizetype at = FindChunk(file, "tRNS");
+    if (at < 0 || file[DepthAt] != 16 || file[ColorTypeAt] != ctColor || at + 12 + KeySize > file.size())
+        return {};
+    const auto value = [key = file.constData() + at + 8](int channel) {
+        return qFromBigEndian<quint16>(key + 2 * channel);
+    };
+    const QRgba64 key = qRgba64(value(0), value(1), value(2), 0xFFFF);
+    file.remove(at, 12 + KeySize);
+    return key;
+}
+
+void ClearColor(QImage& image, QRgba64 key)
+{
+    image.convertTo(QImage::Format_RGBA64);
+    for (int y = 0; y < image.height(); ++y)
+        for (QRgba64& pixel : std::span(reinterpret_cast<QRgba64*>(image.scanLine(y)), image.width()))
+            if (pixel == key)
+                pixel.setAlpha(0);
 }

@@ -110,6 +110,8 @@ bool TqzImageVcl::LoadPicture(const QString& filename)
         auto file = ReadPicture(filename);
         if (!file)
             return false;
+        if (file->Dpi > 0 && file->Format != "ico")
+            PicDPI = file->Dpi;
         // Only BMP and icon files keep their alpha this way.
         if (file->Format == "bmp")
             KeepFormat(*this, file->Bitmap);

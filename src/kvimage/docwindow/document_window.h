@@ -31,6 +31,7 @@ public:
     int DocID = 0;
     bool docchanged = false;          // unsaved changes
     std::vector<TExifItem> ExifItems; // the camera data of the JPEG file that was opened
+    bool FromIcon = false;            // it was opened from an icon file
 
     // view.cpp: what the window shows
     TPictureView& View() const;

@@ -207,17 +207,25 @@ bool IsOpaque(const TBitmap& picture)
     return true;
 }
 
-// A picture without transparency of its own is clear where it has the toolbox's background colour.
+// Asks before a file of several pictures is replaced.
+bool MayKeepOnlyOne(const TSaveJob& job)
+{
+    return ShowMessage(&job.Main, "该文件包含多幅图像，保存后只保留当前这一幅。是否继续？",
+                       QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+}
+
+// A picture without transparency of its own is clear where it has the toolbox's background colour, unless it
+// comes from an icon.
 TWrite Ico(TSaveJob& job)
 {
     const auto old = ReadPicture(job.Path);
-    if (old && old->FrameCount > 1 &&
-        ShowMessage(&job.Main, "该文件包含多幅图像，保存后只保留当前这一幅。是否继续？",
-                    QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+    if (old && old->FrameCount > 1 && !MayKeepOnlyOne(job))
         return {};
     return [&job] {
         const TBitmap picture = WithAlpha(job.Image());
-        const auto key = IsOpaque(picture) ? std::optional(job.Main.Tools().BackColor()) : std::nullopt;
+        const auto key = !job.Document.FromIcon && IsOpaque(picture)
+                             ? std::optional(job.Main.Tools().BackColor())
+                             : std::nullopt;
         return Replace(job.Path, WriteIco(picture, key));
     };
 }
@@ -229,6 +237,8 @@ TWrite Extra(TSaveJob& job)
     for (const TExtraType& type : ExtraTypes()) {
         if (type.Extension.toLower() != extension || extension != "png")
             continue;
+        if (isAnimatedPngfile(job.Path) && !MayKeepOnlyOne(job))
+            return {};
         std::optional<TDepth> depth;
         if (type.AskDepth) {
             TForm9 dialog(&job.Main, "保存图像", Bits32);
