@@ -110,6 +110,37 @@ TEST_F(Batches, ConversionCopiesOrEncodesAndKeepsWhatTheUserKeeps)
     ExpectTwoFailures();
 }
 
+// A photo whose top left corner is black, in each way that it may be stored.
+TEST_F(Batches, ResultsStandUprightInTheirResolution)
+{
+    constexpr struct
+    {
+        bool right, bottom; // where the corner is stored
+    } corners[] = {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}, {0, 1}, {1, 1}, {1, 0}};
+    files.clear();
+    for (int i = 0; i < 8; ++i) {
+        TBitmap stored = i < 4 ? TBitmap(32, 16) : TBitmap(16, 32);
+        const int width = stored.Width() / 2, height = stored.Height() / 2;
+        TBitmap corner(width, height);
+        corner.FillColor(clBlack);
+        TCanvas(stored).Draw(corners[i].right * width, corners[i].bottom * height, corner);
+        const QByteArray app1 = WriteExif({{exOrientation, 3, QByteArray(1, char(i + 1)) + '\0'}});
+        Write(QString("%1.jpg").arg(i), WriteJpeg(stored, {.Quality = 100, .Dpi = 200, .App1 = app1}));
+    }
+    Run("N387", "Cb=1");
+    Run("N424", "Cb2=5 SpinEdit2=-90"); // the text lies outside
+    for (int i = 0; i < 8; ++i)
+        for (const char* result : {"转换后的png文件/%1.png", "加入文字后的图像/%1.jpg"}) {
+            const auto file = ReadPicture(folder.filePath(QString(result).arg(i)));
+            ASSERT_TRUE(file) << i;
+            EXPECT_EQ(file->Dpi, 200);
+            EXPECT_EQ(file->Bitmap.Box(), (TRect{0, 0, 32, 16})) << i;
+            EXPECT_LT(file->Bitmap.Pixel(8, 4).g, 9) << i;
+            EXPECT_GT(file->Bitmap.Pixel(24, 4).g, 246) << i;
+            EXPECT_GT(file->Bitmap.Pixel(8, 12).g, 246) << i;
+        }
+}
+
 TEST_F(Batches, AResultThatCannotBeWrittenCountsAsFailed)
 {
     const QTemporaryDir elsewhere;

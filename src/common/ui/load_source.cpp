@@ -10,7 +10,7 @@ TBitmap AsSeen(TPictureFile file)
     return Upright(std::move(file.Bitmap), file.Orientation);
 }
 
-std::optional<TBitmap> LoadSource(const QString& path)
+std::optional<TPictureFile> ReadSource(const QString& path)
 {
     if (IsLayered(path)) {
         const auto img = std::make_unique<TqzImageVcl>();
@@ -18,10 +18,18 @@ std::optional<TBitmap> LoadSource(const QString& path)
         TBitmap flat;
         const bool read = (ExtensionOf(path) == "qzl" ? LoadqzlFile : LoadkvlFile)(*img, path) &&
                           img->OutBitmap(flat, false);
-        return read ? std::optional(std::move(flat)) : std::nullopt;
+        return read ? std::optional(
+                          TPictureFile{.Bitmap = std::move(flat), .Format = "kvl", .Dpi = img->PicDPI})
+                    : std::nullopt;
     }
     auto file = ReadPicture(path);
     if (!file || file->Bitmap.Empty() || (ExtensionOf(path) == "bmp" && file->Format != "bmp"))
         return {};
-    return AsSeen(std::move(*file));
+    return file;
+}
+
+std::optional<TBitmap> LoadSource(const QString& path)
+{
+    auto file = ReadSource(path);
+    return file ? std::optional(AsSeen(std::move(*file))) : std::nullopt;
 }

@@ -28,6 +28,33 @@ QStringList RunBatch(const QStringList& files, const TBatch& batch,
     return failed;
 }
 
+// Answers the turn that is left to do.
+static int Unmirror(TBitmap& picture, int orientation)
+{
+    constexpr int turns[] = {1, 1, 1, 3, 3, 8, 6, 6, 8};
+    const int turn = turns[orientation];
+    if (turn == orientation)
+        return turn;
+    if (picture.Bits() < 24)
+        picture.SetBits(24);
+    WithPixelType(picture, [&]<class T>(T) {
+        for (int y = 0; y < picture.Height(); ++y)
+            std::reverse(picture.RowAs<T>(y), picture.RowAs<T>(y) + picture.Width());
+    });
+    return turn;
+}
+
+std::optional<TPhoto> LoadPhoto(const QString& path)
+{
+    constexpr int Least = 10; // dots per inch, as when a file is opened
+    auto file = ReadSource(path);
+    if (!file)
+        return {};
+    file->Orientation = Unmirror(file->Bitmap, file->Orientation);
+    const int dpi = file->Dpi < Least ? TJpegOptions().Dpi : file->Dpi;
+    return TPhoto{AsSeen(std::move(*file)), dpi};
+}
+
 bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& options, const QString& otherwise)
 {
     const QString named = ExtensionOf(path),
@@ -38,20 +65,22 @@ bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& optio
     return !file.isEmpty() && WriteResultFile(path, file);
 }
 
-bool DrawOnSource(const TBatchRow& row, const TJpegOptions& options,
-                  const std::function<bool(TqzImageVcl&)>& add, bool always32)
+bool DrawOnSource(const TBatchRow& row, TJpegOptions options, const std::function<bool(TqzImageVcl&)>& add,
+                  bool always32)
 {
-    std::optional<TBitmap> picture = LoadSource(row.Source);
+    std::optional<TPhoto> photo = LoadPhoto(row.Source);
     const auto img = std::make_unique<TqzImageVcl>();
     img->UseMachineThreads();
-    if (!picture || !img->AssignBitmap(*picture))
+    if (!photo || !img->AssignBitmap(photo->Picture))
         return false;
-    const bool alpha = picture->Bits() == 32;
-    if (!add(*img) || !img->OutBitmap(*picture, !alpha))
+    TBitmap& picture = photo->Picture;
+    const bool alpha = picture.Bits() == 32;
+    if (!add(*img) || !img->OutBitmap(picture, !alpha))
         return false;
     if (!alpha && !always32)
-        picture->SetBits(24);
-    return WriteResult(row.Output, std::move(*picture), options);
+        picture.SetBits(24);
+    options.Dpi = photo->Dpi;
+    return WriteResult(row.Output, std::move(picture), options);
 }
 
 QStringList PositionNames()

@@ -28,13 +28,22 @@ QStringList RunBatch(const QStringList& files, const TBatch& batch,
                      const std::function<bool(const QString& output)>& replace,
                      const std::function<void(int done)>& progress);
 
+struct TPhoto
+{
+    TBitmap Picture;
+    int Dpi;
+};
+// A listed file. Results have no camera data, so it is upright by all its EXIF orientations, the mirrored
+// ones too.
+std::optional<TPhoto> LoadPhoto(const QString& path);
+
 // In the format that the extension names, else in that of `otherwise`.
 bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& options,
                  const QString& otherwise = "jpg");
 
-// Lets `add` put layers over the source and writes the flat result. It has 24 bits, unless the source has
-// alpha or `always32` asks for more.
-bool DrawOnSource(const TBatchRow& row, const TJpegOptions& options,
+// Lets `add` put layers over the source and writes the flat result in the source's resolution. It has 24
+// bits, unless the source has alpha or `always32` asks for more.
+bool DrawOnSource(const TBatchRow& row, TJpegOptions options,
                   const std::function<bool(TqzImageVcl& img)>& add, bool always32 = false);
 
 // Nine positions: the centre, then counter-clockwise from the top. The answer is the block's top left corner.

@@ -7,7 +7,6 @@
 #include "raster/masks.h"
 #include "raster/resample.h"
 #include "text3d/text_layers.h"
-#include "ui/load_source.h"
 
 #include <QFileInfo>
 
@@ -147,8 +146,8 @@ bool FillCollagePage(TqzImageVcl& img, const TCollage& collage, const QStringLis
             QFileInfo(files[i]),
             {i % collage.Columns * pitch.width + margin, i / collage.Columns * pitch.height + margin}};
         placed(files[i], Attempt([&] {
-                   auto picture = LoadSource(files[i]);
-                   return picture && (cell.*add)(std::move(*picture));
+                   auto photo = LoadPhoto(files[i]);
+                   return photo && (cell.*add)(std::move(photo->Picture));
                }));
     }
     return img.UpdateShowBmp();

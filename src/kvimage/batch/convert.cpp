@@ -2,7 +2,6 @@
 #include "platform/files.h"
 #include "platform/result_files.h"
 #include "ui/file_dialog.h"
-#include "ui/load_source.h"
 #include "ui/long_work.h"
 
 namespace kvimage
@@ -19,12 +18,15 @@ bool CopyWhole(const QString& from, const QString& to)
 }
 
 // A file that has the format already is copied as it is.
-bool Convert(const TBatchRow& row, const QString& format, const TJpegOptions& options)
+bool Convert(const TBatchRow& row, const QString& format, TJpegOptions options)
 {
     if (ExtensionOf(row.Source).replace("jpeg", "jpg") == format)
         return CopyWhole(row.Source, row.Output);
-    auto picture = LoadSource(row.Source);
-    return picture && WriteResult(row.Output, std::move(*picture), options);
+    auto photo = LoadPhoto(row.Source);
+    if (!photo)
+        return false;
+    options.Dpi = photo->Dpi;
+    return WriteResult(row.Output, std::move(photo->Picture), options);
 }
 
 // Each folder comes before its own subfolders. Links to folders are not followed: they may run in a circle.

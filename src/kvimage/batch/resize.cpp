@@ -4,7 +4,6 @@
 #include "raster/fitted.h"
 #include "raster/resample.h"
 #include "ui/color_box.h"
-#include "ui/load_source.h"
 
 namespace kvimage
 {
@@ -83,21 +82,22 @@ private:
     {
         Label5->setText("正在缩放文件 " + QFileInfo(row.Source).fileName() + " ...");
         Label5->repaint();
-        std::optional<TBitmap> picture = LoadSource(row.Source);
-        if (!picture)
+        std::optional<TPhoto> photo = LoadPhoto(row.Source);
+        if (!photo)
             return false;
-        const int bits = picture->Bits();
-        const TPalette palette = picture->Palette();
-        const TSize size = NewSize(*picture);
-        if (!(bits == 32 ? ReduceBmpBest32Bit : ReduceBmpBest)(*picture, *picture, size.width, size.height,
+        TBitmap& picture = photo->Picture;
+        const int bits = picture.Bits();
+        const TPalette palette = picture.Palette();
+        const TSize size = NewSize(picture);
+        if (!(bits == 32 ? ReduceBmpBest32Bit : ReduceBmpBest)(picture, picture, size.width, size.height,
                                                                work))
             return false;
         if (!RB1->isChecked() && CheckBox2->isChecked())
-            picture = OnBackground(std::move(*picture), Box(), ColorBox1->Selected());
+            picture = OnBackground(std::move(picture), Box(), ColorBox1->Selected());
         if (bits < 24 && ExtensionOf(row.Source) == "bmp")
-            picture = InFormatOf(std::move(*picture), bits, palette);
+            picture = InFormatOf(std::move(picture), bits, palette);
         return WriteResult(
-            row.Output, std::move(*picture),
+            row.Output, std::move(picture),
             {.Quality = TB1->Value(), .Dpi = SpinEdit4->Value(), .Subsampling = !CheckBox1->isChecked()},
             "bmp");
     }
