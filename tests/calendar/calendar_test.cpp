@@ -3,6 +3,7 @@
 #include "formats/layered_files.h"
 #include "formats/templet.h"
 #include "layerstyle/layer_style.h"
+#include "model/selection.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/commands.h"
@@ -143,6 +144,36 @@ TEST_F(Templet, EveryEffectSkewAndFrameShow)
     EXPECT_EQ(built->Layers[2].nState, lsPhotoFrame);
 }
 
+TEST_F(Templet, ClearAndAdjustmentLayersHideNothing)
+{
+    img->AddLayerFromBitmap(TBitmap(640, 480));
+    img->Layers[4].mark8.Fill(0);
+    img->AddLayerFromBitmap(TBitmap(8, 8));
+    img->Layers[5].nType = lkInvert; // a template cannot hold it, and shows what lies below as it was
+    ASSERT_TRUE(WriteTemplet(*img, roles, folder.path(), "甲"));
+    ASSERT_EQ(Build(), "");
+    EXPECT_EQ(built->LayerCount, 6);
+    EXPECT_TRUE(built->ShowBmp.View() == img->ShowBmp.View());
+}
+
+TEST_F(Templet, APhotoKeepsAnyTurnToTheNearestDegree)
+{
+    for (const auto& [tenths, degrees] : {std::pair{-300, -30}, {123, 12}, {-127, -13}, {-900, -90}}) {
+        TqzLayer& photo = img->Layers[1];
+        photo.Data = input.Pictures[0];
+        photo.mark8 = TBitmap(120, 80, 8);
+        photo.UseMark = false;
+        ASSERT_TRUE(RevolveLayer(*img, 1, tenths, 0, 0, true) &&
+                    WriteTemplet(*img, roles, folder.path(), "甲"));
+        EXPECT_EQ(IniReadInt("Layer1", "Rotate", 999, path), degrees);
+        ASSERT_EQ(Build(), "");
+        const TRect was = LayerFrame(*img, 1), is = LayerFrame(*built, 1);
+        EXPECT_NEAR(was.left + was.right, is.left + is.right, 1);
+        EXPECT_NEAR(was.top + was.bottom, is.top + is.bottom, 1);
+        EXPECT_NEAR(was.Width(), is.Width(), 2);
+    }
+}
+
 TEST_F(Templet, IgnoresTheRecordOfAnEarlierTurn)
 {
     EXPECT_EQ(IniReadInt("Layer1", "Rotate", -1, path), 30);
@@ -152,33 +183,62 @@ TEST_F(Templet, IgnoresTheRecordOfAnEarlierTurn)
     EXPECT_EQ(IniReadInt("Layer1", "Right", -1, path), img->Layers[1].lx + 70);
 }
 
-TEST_F(Templet, TextsKeepTheirShape)
+TEST_F(Templet, TextsComeBackAsTheyWere)
 {
+    const char *const line = "一二三四五六", *const lines = "一二三\r\n四五六";
     const struct
     {
+        const char* text;
         TTextStyle style;
         bool rich;
-        int angle, spacing, kind;
-    } texts[] = {{tsLines, false, 30, 0, lkText},  {tsTurnedLine, false, 30, 0, lkText},
-                 {tsLines, true, 30, 0, lkText},   {tsLines, true, 0, 12, lkText},
-                 {tsColumns, true, 0, 12, lkText}, {tsFree, false, 0, 0, lkRaster},
-                 {ts3D, false, 0, 0, lkRaster}};
+        int angle, spacing, width, kind;
+    } texts[] = {{line, tsLines, false, 0, 0, 60, lkText},      {lines, tsLines, false, 30, 0, 0, lkText},
+                 {line, tsTurnedLine, false, 30, 0, 0, lkText}, {line, tsCircle, false, 0, 12, 0, lkText},
+                 {lines, tsLines, true, 30, 12, 60, lkText},    {lines, tsColumns, true, 0, 12, 0, lkText},
+                 {line, tsFree, false, 0, 0, 0, lkRaster},      {line, ts3D, false, 0, 0, 0, lkRaster}};
     TqzLayer& text = img->Layers[3];
-    SetText(text.nFont.nText, "一二三四五六");
-    const TkvFont plain = text.nFont;
-    for (const auto& [style, rich, angle, spacing, kind] : texts) {
+    TkvFont plain = text.nFont;
+    plain.FontStyle = fsBold;
+    plain.Fnts[1] = FontInfoOf({"宋体", 33, fsItalic, 0x2040FF});
+    plain.nTextFontID[5] = 2;
+    for (const auto& [words, style, rich, angle, spacing, width, kind] : texts) {
         SCOPED_TRACE(testing::Message() << style << ' ' << rich << ' ' << angle);
         text.nFont = plain;
+        SetText(text.nFont.nText, words);
         text.nFont.nStyle = style;
         text.nFont.nUseRTF = rich;
-        text.nFont.TxtSpace = spacing;
+        SetSpacing(text.nFont, text.nGraphic, {spacing, spacing});
+        text.nFont.nMaxWidth = width;
         SetLayerAngle(text.nFont, angle);
-        ASSERT_TRUE(ReDrawTextLayer(*img, 3) && WriteTemplet(*img, roles, folder.path(), "甲"));
+        ASSERT_TRUE(ReDrawTextLayer(*img, 3) && img->UpdateShowBmp() &&
+                    WriteTemplet(*img, roles, folder.path(), "甲"));
         ASSERT_EQ(Build(), "");
         EXPECT_EQ(built->Layers[3].nType, kind);
-        EXPECT_NEAR(built->Layers[3].Width(), text.Width(), 4);
-        EXPECT_NEAR(built->Layers[3].Height(), text.Height(), 4);
+        EXPECT_TRUE(built->ShowBmp.View() == img->ShowBmp.View());
     }
+}
+
+// Each is a few bytes, and asks for hours or for more memory than there is.
+TEST_F(Templet, OneThatDrawsTooMuchIsRefused)
+{
+    const auto expectRefused = [&](int layers, const QByteArray& layer) {
+        QByteArray description =
+            "[Templet]\nWidth=100\nHeight=100\nLayerCount=" + QByteArray::number(layers) +
+            "\n[F]\nSize=-1000\n";
+        for (int i = 0; i < layers; ++i)
+            description += "[Layer" + QByteArray::number(i) + "]\n" + layer;
+        ReplaceFile(path, description);
+        EXPECT_EQ(Build(), "模板文件已损坏！") << layer.data();
+    };
+    const QByteArray picture = "Type=图片\nPicture=photo.bmp\n";
+    expectRefused(1, picture + "Right=30000\nBottom=1\nRotate=45\n");
+    expectRefused(1, picture + "Right=14000\nBottom=14000\n");
+    expectRefused(200, "Type=文字\nText=字字\nFont=F\n");
+    expectRefused(2, "Type=日历\nFont1=F\nFont2=F\nFont3=F\n");
+    QByteArray effects;
+    for (int i = 1; i <= 100; ++i)
+        effects += "Effect" + QByteArray::number(i) + "=LayerSameValue,20,0\n";
+    expectRefused(1, picture + "Right=1000\nBottom=1000\n" + effects);
 }
 
 TEST_F(Templet, RefusesDamage)
@@ -270,6 +330,11 @@ TEST_F(CalendarWindows, InsertExportAndCreate)
         dialog.accept();
         for (const char* name : {"Edit3", "Edit4", "Edit5"})
             dialog.findChild<QLineEdit*>(name)->setText("我的");
+        QDir().mkpath(UserFolder("Templet"));
+        ReplaceFile(UserFolder("Templet") + "我的", "a file where the folder should be");
+        ExpectMessage("导出模板失败！");
+        dialog.accept();
+        QFile::remove(UserFolder("Templet") + "我的");
         dialog.findChild<QCheckBox*>("CheckBox3")->setChecked(true);
         const QString category = UserFolder("Templet") + "我的";
         ASSERT_TRUE(ReplaceFile(category, "no folder"));

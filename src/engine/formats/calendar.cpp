@@ -1,6 +1,7 @@
 #include "formats/calendar.h"
 
 #include "model/decoration.h"
+#include "platform/draw_budget.h"
 #include "platform/fonts.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
@@ -228,6 +229,7 @@ TDrawn DrawCalendar(const TRiLiRcd& calendar, const TAlmanac& almanac)
     const int pitch = cellHeight + calendar.nDateVSpace, height = top + (rows - 1) * pitch + cellHeight;
     if (std::max(width, height) > 32767 || qint64(width) * height > 200'000'000)
         throw std::bad_alloc();
+    TDrawBudget::Charge(double(width) * height);
 
     TSheet sheet(width, height, dates.color);
     const auto colorOf = [&](QDate day, const TFace& face) {

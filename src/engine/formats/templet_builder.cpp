@@ -1,4 +1,5 @@
 #include "adjust/adjust.h"
+#include "codecs/bmp.h"
 #include "codecs/pictures.h"
 #include "formats/templet.h"
 #include "formats/templet_keys.h"
@@ -13,16 +14,21 @@
 #include "platform/memory.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
+#include "raster/rotate.h"
 #include "text3d/style_lists.h"
 #include "transform/rotation.h"
 #include "transform/shapes.h"
 
+#include <QImageReader>
+
 #include <climits>
+#include <numeric>
+#include <set>
 
 namespace
 {
 constexpr int FirstNewerVersion = 77, LargestSide = 30'000, MostEffects = 100;
-constexpr qint64 LargestDescription = 4 << 20, MostPixels = 200'000'000, MostPixelsInAll = 1'000'000'000;
+constexpr qint64 LargestDescription = 4 << 20, MostPixels = 200'000'000;
 
 struct TRefusal
 {
@@ -34,6 +40,13 @@ void Require(bool sound)
     if (!sound)
         throw TRefusal();
 }
+
+// All that a template makes is charged to one budget, before it is made.
+void Charge(TSize size, double perpixel = 1)
+{
+    TDrawBudget::Charge(double(size.width) * size.height * perpixel);
+}
+constexpr double ReadingCost = 0.125; // of a stored pixel
 
 // One section of a description. A value that is out of its range is damage.
 struct TSection
@@ -55,7 +68,7 @@ struct TSection
     }
     bool Flag(const QString& key, bool otherwise = false) const { return Number(key, otherwise) != 0; }
     int Place(const QString& key) const { return Number(key, 0, -MaxPlace, MaxPlace); }
-    // The path of a file beside the description; empty without the key.
+    // The path of a file beside the description; empty without the key. A picture is charged.
     QString File(const QString& key) const
     {
         const QString file = ini.Value(name, key).value_or(QString());
@@ -64,6 +77,8 @@ struct TSection
             return {};
         const QString path = FindFile(folder + file);
         Require(QFileInfo(path).isFile());
+        const QSize size = QImageReader(path).size();
+        Charge({size.width(), size.height()}, ReadingCost);
         return path;
     }
     TFont Font(const QString& key, const TFont& otherwise, int largest) const
@@ -103,6 +118,7 @@ bool ApplyEffect(TqzImageVcl& img, int i, const QString& effect)
         return words[0].trimmed().compare(name, Qt::CaseInsensitive) == 0;
     };
     const auto n = [&](int place, int min, int max) { return Clamp(words.value(place).toInt(), min, max); };
+    Charge(SizeOf(img.Layers[i].Data));
     const TBitmap source = img.Layers[i].Data;
     if (is("SetLayerBHD1"))
         return SetLayerBHD1(img, i, source, n(1, -250, 500));
@@ -141,11 +157,6 @@ void SetDays(TRiLiRcd& calendar, const QString& choice, QDate from)
     SetDate(calendar, index < 3   ? from.addDays(7 * steps[index])
                       : index < 6 ? from.addMonths(steps[index - 3])
                                   : QDate(from.year(), index - 5, 1));
-}
-
-TSize SizeOf(const TqzLayer& layer)
-{
-    return {layer.Width(), layer.Height()};
 }
 
 // The largest size with the proportions of `shape` that lies within `room`.
@@ -191,8 +202,10 @@ struct TLayerBuilder
         if (type == "图片")
             Alter();
         Dress();
-        if (const QString frame = section.File("Frame"); !frame.isEmpty())
+        if (const QString frame = section.File("Frame"); !frame.isEmpty()) {
+            Charge(SizeOf(Layer().Data));
             Require(FitPhotoFrame(img, frame, fsTemplate));
+        }
     }
 
     void Calendar() const
@@ -217,7 +230,8 @@ struct TLayerBuilder
     void Text() const
     {
         const TFont face = section.Font("Font", {}, LargestSide);
-        TkvFont font{};
+        Require(CreateTextLayer(img, 0, 0, {})); // drawn when its record is complete
+        TkvFont& font = Layer().nFont;
         SetText(font.nText, section.Text("Text"));
         SetText(font.FontName, face.Name);
         font.FontSize = face.Size;
@@ -227,8 +241,10 @@ struct TLayerBuilder
         font.nStyle = int16_t(section.Number("Array", tsLines, tsLines, ts3D));
         font.nOther = uint8_t(section.Number("Other", 0, 0, 255));
         font.nOptimize = uint8_t(section.Number("Optimize", 1, 0, 255));
-        const TDrawBudget budget(TDrawBudget::Allowed(0, qint64(img.PicWidth) * img.PicHeight));
-        Require(CreateTextLayer(img, 0, 0, font));
+        for (const auto& [key, value] : TextKeys)
+            font.*value = section.Number(key);
+        font.nUseRTF = section.Flag("RichText");
+        LetterFonts(font, face);
         TqzGraphic& graphic = Layer().nGraphic;
         graphic.ptsCount = section.Number("PtsCount");
         graphic.nPenStyle = ItemOr(PenStyles, section.Number("PenStyle"), psSolid);
@@ -236,7 +252,26 @@ struct TLayerBuilder
         graphic.nFillColor = clWhite; // inside an edge, as the text dialog fills it
         graphic.nPenWidth = uint8_t(section.Number("PenWidth", 0, 0, 255));
         graphic.nWidth = section.Number("GraphicWidth");
+        SetLayerAngle(font, section.Number("Angle"));
+        const TTextSpacing spacing{section.Number("LetterSpace"), section.Number("LineSpace")};
+        if (spacing.letter != 0 || spacing.line != 0) // else "Rotate" may hold it
+            SetSpacing(font, graphic, spacing);
         Require(ReDrawTextLayer(img, img.CurrID));
+    }
+
+    void LetterFonts(TkvFont& font, const TFont& face) const
+    {
+        constexpr int FontCount = std::size(TkvFont().Fnts);
+        const QString letters = section.Text("Letters").left(TextOf(font.nText).size());
+        int last = 0;
+        for (int i = 0; i < letters.size(); ++i) {
+            const int slot = letters[i].unicode() - OwnFont.unicode();
+            Require(slot >= 0 && slot <= FontCount);
+            font.nTextFontID[i] = uint8_t(slot);
+            last = std::max(last, slot);
+        }
+        for (int slot = 1; slot <= last; ++slot)
+            font.Fnts[slot - 1] = FontInfoOf(section.Font("Font" + QString::number(slot), face, LargestSide));
     }
 
     // Without a right and a bottom edge, the picture keeps its size.
@@ -246,11 +281,12 @@ struct TLayerBuilder
                         section.Place("Bottom") - section.Place("Top")};
         const bool given = box != TSize{} && (section.Place("Right") || section.Place("Bottom") ||
                                               (box.width > 0 && box.height > 0));
-        return given ? Checked(box) : SizeOf(Layer());
+        return given ? Checked(box) : SizeOf(Layer().Data);
     }
     void Resample(TSize size) const
     {
-        if (size != SizeOf(Layer()))
+        Charge(size);
+        if (size != SizeOf(Layer().Data))
             Require(ReSetLayerSize(img, img.CurrID, {}, size));
     }
 
@@ -259,8 +295,9 @@ struct TLayerBuilder
         // A layer's picture may be wholly clear, which reading it as a picture file would make opaque.
         const QString file = section.File("Picture");
         if (GetBitmapfileBit(file) == 32 && isBmpfile(file)) {
-            const auto picture = ReadPicture(file);
-            Require(picture && img.AddLayerFromBitmap(picture->Bitmap));
+            QFile stored(file);
+            const auto picture = stored.open(QIODevice::ReadOnly) ? ReadBmp(stored.readAll()) : std::nullopt;
+            Require(picture && img.AddLayerFromBitmap(*picture));
         } else {
             Require(img.AddLayerFromFile(file));
         }
@@ -269,13 +306,14 @@ struct TLayerBuilder
 
     void UserPicture(const TBitmap& photo) const
     {
+        Charge(SizeOf(photo), ReadingCost);
         RequireMemory(img.AddLayerFromBitmap(photo));
         const TSize box = Box();
         if (section.Flag("UseCut")) {
-            FrameMiddle(Layer(), Within(box, SizeOf(Layer())));
+            FrameMiddle(Layer(), Within(box, SizeOf(photo)));
             Resample(box);
         } else {
-            Resample(Within(SizeOf(Layer()), box));
+            Resample(Within(SizeOf(photo), box));
             FrameMiddle(Layer(), box);
         }
     }
@@ -291,12 +329,16 @@ struct TLayerBuilder
         }
         if (section.Flag("PXNC")) {
             const int x = section.Place("PXNCX"), y = section.Place("PXNCY");
-            Checked({Layer().Width() + std::abs(x), Layer().Height() + std::abs(y)});
+            Charge(Checked({Layer().Width() + std::abs(x), Layer().Height() + std::abs(y)}));
             const TBitmap colors = Layer().Data, alpha = Layer().mark8;
             Require(layerToPingXingSiBianXingEx(img, img.CurrID, colors, alpha, true, true, clBlack, x, y));
         }
-        if (const int angle = section.Number("Rotate") % 360)
+        if (const int angle = section.Number("Rotate") % 360) {
+            TSize size;
+            AcRevolveWidth(Layer().Width(), Layer().Height(), angle, size.width, size.height);
+            Charge(size);
             Require(RevolveLayer(img, img.CurrID, angle, 0, 0, false));
+        }
     }
 
     // Name, place, alpha, mask and style.
@@ -312,8 +354,10 @@ struct TLayerBuilder
             const auto mask = ReadMaskPicture(file);
             Require(mask && img.SetMarkBmp(img.CurrID, *mask));
         }
-        if (const QString file = section.File("Style"); !file.isEmpty())
+        if (const QString file = section.File("Style"); !file.isEmpty()) {
+            Charge(SizeOf(layer.Data));
             Require(LoadLayerStyle(img, img.CurrID, file) && RefLayerStyle(img, img.CurrID));
+        }
     }
 
     // The plane lies at its own place on the canvas, or is stretched over the layer.
@@ -336,6 +380,19 @@ struct TLayerBuilder
     }
 };
 
+// The bytes of the files that the layers name.
+qint64 SizeOfFiles(const TIni& ini, const QString& folder, int count)
+{
+    std::set<QString> files;
+    for (int i = 0; i < count; ++i)
+        for (const char* key : {"Picture", "Alpha", "Mask", "Style", "Frame"})
+            if (const auto file = ini.Value("Layer" + QString::number(i), key);
+                file && IsPlainFileName(*file))
+                files.insert(FindFile(folder + *file));
+    return std::accumulate(files.begin(), files.end(), qint64(0),
+                           [](qint64 sum, const QString& file) { return sum + FileSizeOf(file); });
+}
+
 void Build(TqzImageVcl& img, const QString& path, const TTempletInput& input, const TAlmanac& almanac)
 {
     const TIni ini = Opened(path);
@@ -349,13 +406,16 @@ void Build(TqzImageVcl& img, const QString& path, const TTempletInput& input, co
 
     TqzLayer clear = std::move(img.Layers[0]); // for a template whose layers all stay away
     img.RemoveLayer(0);
-    qint64 pixels = 0;
-    for (int i = 0; i < count; ++i) {
-        const int before = img.LayerCount;
-        TLayerBuilder{img, {ini, head.folder, "Layer" + QString::number(i)}, input, almanac}.Build();
-        for (int added = before; added < img.LayerCount; ++added)
-            pixels += qint64(img.Layers[added].Width()) * img.Layers[added].Height();
-        Require(pixels <= MostPixelsInAll);
+    qint64 pixels = qint64(size.width) * size.height;
+    for (const TBitmap& photo : input.Pictures)
+        pixels += qint64(photo.Width()) * photo.Height() / 4;
+    const TDrawBudget budget(TDrawBudget::Allowed(SizeOfFiles(ini, head.folder, count), pixels));
+    try {
+        for (int i = 0; i < count; ++i)
+            TLayerBuilder{img, {ini, head.folder, "Layer" + QString::number(i)}, input, almanac}.Build();
+    } catch (const std::bad_alloc&) {
+        Require(!budget.Exceeded());
+        throw;
     }
     if (img.LayerCount == 0)
         img.Layers[img.LayerCount++] = std::move(clear);

@@ -14,6 +14,8 @@
 
 #include <QTemporaryDir>
 
+#include <set>
+
 namespace
 {
 struct TWriteFailed
@@ -35,35 +37,20 @@ TBitmap PreviewOf(const TBitmap& picture)
     return preview;
 }
 
-// The record of a turn is stale when it does not give the layer's present size.
+// The record of a turn is stale when it does not give the layer's present size. It holds whole degrees, also
+// of a layer that was turned by tenths.
 bool IsTurned(const TqzLayer& layer)
 {
     const TqzGraphic& turn = layer.nGraphic;
     if (turn.ptsCount != 2 || turn.pts[8] != TPoint{10, 10} || turn.nWidth < 1 || turn.nHeight < 1)
         return false;
-    TSize size;
-    AcRevolveWidth(turn.nWidth, turn.nHeight, turn.nAngle, size.width, size.height);
-    return size == TSize{layer.Width(), layer.Height()};
-}
-
-// A description holds the spacing or the angle of a text, as a plain record does, but not the angle of its
-// layer. A single line keeps its angle, several lines their spacing.
-TkvFont AsPlain(TkvFont font, TqzGraphic graphic)
-{
-    const int angle = LayerAngle(font) % 360;
-    const TTextSpacing spacing = SpacingOf(font, graphic);
-    if (std::exchange(font.nUseRTF, false)) {
-        if (font.nStyle == tsTurnedLine)
-            font.nStyle = tsLines;
-        SetSpacing(font, graphic, spacing);
+    for (int tenths = -5; tenths <= 5; ++tenths) {
+        TSize size;
+        AcRevolveWidthEx(turn.nWidth, turn.nHeight, turn.nAngle % 360 * 10 + tenths, size.width, size.height);
+        if (size == SizeOf(layer.Data))
+            return true;
     }
-    if (font.nStyle == tsTurnedLine) {
-        SetStyleAngle(font, StyleAngle(font) % 360 + angle);
-    } else if (angle != 0 && font.nStyle == tsLines && !TextOf(font.nText).contains('\n')) {
-        font.nStyle = tsTurnedLine;
-        SetStyleAngle(font, angle);
-    }
-    return font;
+    return false;
 }
 
 // Writes all files of a template into an empty folder.
@@ -92,20 +79,25 @@ private:
         ini.SetValue(section, key, text);
     }
     void Put(const QString& key, int value) { ini.SetValue(section, key, QString::number(value)); }
+    void PutIfSet(const QString& key, int value)
+    {
+        if (value != 0)
+            Put(key, value);
+    }
     void PutFile(const QString& key, const QString& ending, const QByteArray& content)
     {
         Require(!content.isEmpty() && ReplaceFile(folder + name + ending, content));
         files << name + ending;
         Put(key, name + ending);
     }
-    void PutFont(const QString& key, const QString& own, const TFont& font, bool withStyle)
+    void PutFont(const QString& key, const QString& own, const TFont& font)
     {
         Put(key, own);
         const QString layer = std::exchange(section, own);
         Put("Name", font.Name);
         Put("Size", font.Size);
         Put("Color", font.Color);
-        for (int bit = 0; withStyle && bit < 4; ++bit)
+        for (int bit = 0; bit < 4; ++bit)
             Put(FontStyleKeys[bit], font.Style >> bit & 1);
         section = layer;
     }
@@ -181,8 +173,7 @@ private:
         Put("Date", calendar.Date);
         constexpr const char* fonts[] = {"FontXQ", "FontGL", "FontNL"};
         for (int i = 0; i < 3; ++i)
-            PutFont("Font" + QString::number(i + 1), fonts[i] + number, FontFrom(settings.*CalendarFonts[i]),
-                    true);
+            PutFont("Font" + QString::number(i + 1), fonts[i] + number, FontFrom(settings.*CalendarFonts[i]));
         for (int i = 0; i < 3; ++i)
             Put(CalendarSwitchKeys[i], settings.*CalendarSwitches[i]);
         for (int i = 0; i < 3; ++i)
@@ -196,10 +187,10 @@ private:
 
     void Text(const TqzLayer& layer)
     {
-        const TkvFont font = AsPlain(layer.nFont, layer.nGraphic);
+        const TkvFont& font = layer.nFont;
         Put("Text", TextOf(font.nText));
-        PutFont("Font", "Font" + number, {TextOf(font.FontName), font.FontSize, fsNone, font.FontColor},
-                false);
+        PutFont("Font", "Font" + number,
+                {TextOf(font.FontName), font.FontSize, font.FontStyle, font.FontColor});
         Put("Rotate", font.RCValue);
         Put("Array", font.nStyle);
         Put("Other", font.nOther);
@@ -209,6 +200,35 @@ private:
         Put("FillMode", IndexOr(FillModes, layer.nGraphic.nFillMode, 1));
         Put("PenWidth", layer.nGraphic.nPenWidth);
         Put("GraphicWidth", layer.nGraphic.nWidth);
+        const TTextSpacing spacing = SpacingOf(font, layer.nGraphic);
+        PutIfSet("LetterSpace", spacing.letter);
+        PutIfSet("LineSpace", spacing.line);
+        PutIfSet("Angle", LayerAngle(font));
+        for (const auto& [key, value] : TextKeys)
+            PutIfSet(key, font.*value);
+        PutIfSet("RichText", font.nUseRTF);
+        if (font.nUseRTF)
+            LetterFonts(font);
+    }
+
+    void LetterFonts(const TkvFont& font)
+    {
+        const QString text = TextOf(font.nText);
+        QString letters;
+        std::set<int> used;
+        for (int i = 0; i < text.size(); ++i) {
+            if (text.mid(i, 2) == "\r\n") // stored as one character
+                continue;
+            letters += QChar(OwnFont.unicode() + font.nTextFontID[i]);
+            used.insert(font.nTextFontID[i]);
+        }
+        used.erase(0);
+        if (!used.empty())
+            Put("Letters", letters);
+        for (const int slot : used) {
+            const QString key = "Font" + QString::number(slot);
+            PutFont(key, "Font" + number + key, FontFrom(font.Fnts[slot - 1]));
+        }
     }
 
     // Of several slots that name the layer, the first gives the picture and the last the flags.
@@ -226,9 +246,17 @@ private:
             Put("AlphaPosY", layer.ly);
         }
         if (IsTurned(layer)) {
-            Put("Rotate", layer.nGraphic.nAngle);
-            Put("Right", layer.lx + layer.nGraphic.nWidth);
-            Put("Bottom", layer.ly + layer.nGraphic.nHeight);
+            const TqzGraphic& turn = layer.nGraphic;
+            // By the nearest whole degree it takes another size, about the same middle.
+            TSize size;
+            AcRevolveWidth(turn.nWidth, turn.nHeight, turn.nAngle, size.width, size.height);
+            const int left = layer.lx + (layer.Width() - size.width) / 2,
+                      top = layer.ly + (layer.Height() - size.height) / 2;
+            Put("Left", left);
+            Put("Top", top);
+            Put("Rotate", turn.nAngle);
+            Put("Right", left + turn.nWidth);
+            Put("Bottom", top + turn.nHeight);
         }
         if (flags.Cut)
             Put("usecut", 1);

@@ -1,6 +1,7 @@
 #pragma once
 // A few bytes of a file can ask for hours of drawing. While a reader holds a budget, all drawing on its
-// thread is charged to it. The unit is one pixel of a smoothed text or shape, about 30 ns.
+// thread is charged to it, and to those of the readers that called it. The unit is one pixel of a smoothed
+// text or shape, about 30 ns.
 
 #include <QtGlobal>
 
@@ -25,8 +26,9 @@ public:
     // Call it before the drawing. Throws std::bad_alloc when a budget is held and does not cover the cost.
     static void Charge(double cost)
     {
-        if (current && (current->left -= cost) < 0)
-            throw std::bad_alloc();
+        for (TDrawBudget* budget = current; budget; budget = budget->outer)
+            if ((budget->left -= cost) < 0)
+                throw std::bad_alloc();
     }
 
 private:

@@ -18,7 +18,7 @@ struct TTurn
     bool tenths;
     TWork work;
 
-    int Degrees() const { return tenths ? Trunc(value / 10.0 + 0.5) : value; }
+    int Degrees() const { return tenths ? Trunc(std::floor(value / 10.0 + 0.5)) : value; }
 
     // Pixels, alpha plane or mask. A rotation fails only when memory runs out.
     TBitmap Bitmap(const TBitmap& source, TColor outside) const
