@@ -5,6 +5,7 @@
 #include "codecs/pictures.h"
 #include "codecs/rex.h"
 #include "platform/files.h"
+#include "platform/threads.h"
 
 #include <QFileInfo>
 
@@ -217,9 +218,13 @@ QImage Painted(const QSize& size, const std::function<void(QPainter&)>& paint)
 QImage Computed(const QSize& size, const std::function<QColor(double, double)>& pixel)
 {
     QImage picture(size, QImage::Format_ARGB32);
-    for (int y = 0; y < size.height(); y++)
-        for (int x = 0; x < size.width(); x++)
-            picture.setPixel(x, y, pixel(x + 0.5, y + 0.5).rgba());
+    uchar* const pixels = picture.bits();
+    const qsizetype stride = picture.bytesPerLine();
+    RunStrips(size.height(), 8, MachineThreads(), [&](int first, int last) {
+        for (int y = first; y < last; y++)
+            for (int x = 0; x < size.width(); x++)
+                reinterpret_cast<QRgb*>(pixels + y * stride)[x] = pixel(x + 0.5, y + 0.5).rgba();
+    });
     return picture;
 }
 
@@ -245,6 +250,25 @@ QImage Blurred(const QImage& picture, int radius)
         source = turned;
     }
     return source;
+}
+
+QImage TSheet::Painted(const std::function<void(QPainter&)>& paint) const
+{
+    return ::Painted(Pixels(), [&](QPainter& painter) {
+        painter.scale(PixelsPerUnit, PixelsPerUnit);
+        paint(painter);
+    });
+}
+
+QImage TSheet::Computed(const std::function<QColor(double, double)>& pixel) const
+{
+    return ::Computed(Pixels(),
+                      [&](double x, double y) { return pixel(x / PixelsPerUnit, y / PixelsPerUnit); });
+}
+
+QImage TSheet::Blurred(const QImage& picture, double radius)
+{
+    return ::Blurred(picture, int(radius * PixelsPerUnit + 0.5));
 }
 
 // Clear pixels take the colour of what is near, so that resampling leaves no dark fringe.

@@ -36,8 +36,26 @@ double Ramp(double from, double to, double value);
 
 // Drawn anti-aliased and without a pen on a transparent ground.
 QImage Painted(const QSize& size, const std::function<void(QPainter&)>& paint);
+// On several threads.
 QImage Computed(const QSize& size, const std::function<QColor(double x, double y)>& pixel);
 QImage Blurred(const QImage& picture, int radius);
+
+// What lies over a whole photo. It is drawn in units of 800 x 600, or 600 x 800 for an upright photo, and has
+// enough pixels for a large one.
+struct TSheet
+{
+    static constexpr double PixelsPerUnit = 2.5;
+
+    const double Width, Height;
+    const QRectF Whole{0, 0, Width, Height};
+
+    explicit TSheet(bool upright) : Width(upright ? 600 : 800), Height(upright ? 800 : 600) {}
+    QSize Pixels() const { return (Whole.size() * PixelsPerUnit).toSize(); }
+
+    QImage Painted(const std::function<void(QPainter&)>& paint) const;
+    QImage Computed(const std::function<QColor(double x, double y)>& pixel) const;
+    static QImage Blurred(const QImage& picture, double radius);
+};
 
 // These make the folder and throw on failure. The preview is for a container (.rex).
 void SaveGrey(const QString& file, const QImage& picture, const QImage& preview);         // .bmp, .rex

@@ -53,8 +53,13 @@ int main(int argc, char* argv[])
         return 2;
     }
     try {
+        const QDir program(QString::fromLocal8Bit(argv[1]));
+        // There the folders hold nothing else: what a user adds has its own place.
+        const bool own = program == QDir(QGuiApplication::applicationDirPath());
         for (const TContent& content : Contents) {
-            const QDir folder(QDir(QString::fromLocal8Bit(argv[1])).filePath(content.folder));
+            QDir folder(program.filePath(content.folder));
+            if (own && folder != program)
+                folder.removeRecursively(); // with what is no longer made
             if (!folder.mkpath("."))
                 throw std::runtime_error("cannot make " + folder.path().toStdString());
             content.make(folder.absolutePath() + '/');

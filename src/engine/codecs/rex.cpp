@@ -111,6 +111,11 @@ std::optional<TBitmap> ReadRexPreview(const QString& path)
     return container.Bitmap(container.preview);
 }
 
+bool HasRexAlpha(const QString& path)
+{
+    return TContainer(path).alpha.present;
+}
+
 std::optional<TGIFImage> ReadRexGif(const QString& path)
 {
     TContainer container(path);

@@ -12,6 +12,7 @@
 std::optional<TBitmap> ReadRex(const QString& path); // 32 bits when the container has an alpha
 std::optional<TBitmap> ReadRexPicture(const QString& path);
 std::optional<TBitmap> ReadRexPreview(const QString& path);
+bool HasRexAlpha(const QString& path);
 // The picture of a container without alpha, when it is a GIF.
 std::optional<TGIFImage> ReadRexGif(const QString& path);
 

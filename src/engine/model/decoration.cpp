@@ -53,7 +53,9 @@ static bool KeepsBlendMode(const QString& filename, TFrameSource source)
         const auto gif = ReadGifFile(filename);
         return !gif || gif->IsTransparent();
     }
-    return kind == "bmp" ? GetBitmapfileBit(filename) == 32 : kind == "rex" && source == fsPalette;
+    if (kind == "rex")
+        return source == fsPalette || HasRexAlpha(filename);
+    return kind == "bmp" && GetBitmapfileBit(filename) == 32;
 }
 
 static bool InsertFrameLayer(TqzImageVcl& img, TFrameSource source)

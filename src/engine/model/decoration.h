@@ -12,8 +12,8 @@ bool AddCentredLayer(TqzImageVcl& img, const TBitmap& srcbmp, const TBitmap& msk
 // The frame layer that a frame over the current layer would replace: the one above it, or itself. Else -1.
 int PhotoFrameLayer(const TqzImageVcl& img);
 
-// A template resamples its frames fast, and mixes a container like an opaque picture. The palette resamples
-// in high quality and links a new frame to its photo.
+// A template resamples its frames fast, and mixes a container without alpha like an opaque picture. The
+// palette resamples in high quality and links a new frame to its photo.
 enum TFrameSource
 {
     fsTemplate,
