@@ -239,7 +239,7 @@ TEST_F(Layered, OldFormatTellsWhatItCannotHold)
         TLayerKind kind;
     } cases[] = {
         {"plain", [](TqzLayer& layer) { layer.nFont.FontStyle = fsBold; }, true, lkText},
-        {"rich", [](TqzLayer& layer) { layer.nFont.nUseRTF = layer.nFont.FillMode = 1; }, false, lkRaster},
+        {"rich", [](TqzLayer& layer) { layer.nFont.nUseRTF = true, layer.nFont.FillMode = 1; }, false, lkRaster},
         {"turned", [](TqzLayer& layer) { SetLayerAngle(layer.nFont, 30); }, false, lkRaster},
         {"wrapped", [](TqzLayer& layer) { layer.nFont.nMaxWidth = 30; }, false, lkRaster},
         {"free",

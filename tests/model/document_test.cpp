@@ -168,8 +168,9 @@ TEST(Document, MergesAnAdjustmentIntoWhatShows)
         TqzLayer& lower = Add(*img, "F(10,10,#FF0000,255)", 3, 4);
         lower.nShow = shown;
         lower.nColorAdd = true;
-        lower.nColorAddSet = {
-            .nMode = 0, .reserved1 = {}, .nColor = ColorOf(0, 0, 255), .nTransparency = 100};
+        lower.nColorAddSet = {};
+        lower.nColorAddSet.nColor = ColorOf(0, 0, 255);
+        lower.nColorAddSet.nTransparency = 100;
         AddAdjustment(*img, lkGray);
         ASSERT_TRUE(img->ACLayers(1, 2));
         const uint8_t grey = shown ? 29 : 76; // of blue and of red

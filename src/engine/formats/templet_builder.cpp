@@ -414,7 +414,7 @@ void Build(TqzImageVcl& img, const QString& path, const TTempletInput& input, co
         for (int i = 0; i < count; ++i)
             TLayerBuilder{img, {ini, head.folder, "Layer" + QString::number(i)}, input, almanac}.Build();
     } catch (const std::bad_alloc&) {
-        Require(!budget.Exceeded());
+        Require(budget.Left() >= 0);
         throw;
     }
     if (img.LayerCount == 0)

@@ -116,7 +116,7 @@ bool TForm2::FormCloseQuery()
 {
     if (!docchanged)
         return true;
-    const int answer = ShowMessage(&Main, "是否保存对 " + caption + " 的修改？", QMessageBox::Question,
+    const int answer = ShowMessage(&Main, "是否保存对 " + Caption() + " 的修改？", QMessageBox::Question,
                                    QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
     if (answer != QMessageBox::Yes)
         return answer == QMessageBox::No;
