@@ -87,7 +87,8 @@ TEST_F(Decorate, AFrameFitsThePhotoAndGetsTheModeOfItsKind)
         {Written("clear.BMP", WriteBmp(HalfClear())), fsPalette, 0},
         {Written("clear.png", WritePng(HalfClear())), fsPalette, 13},
         {Written("clear.rex", container), fsPalette, 0},
-        {Written("clear.rex", container), fsTemplate, 13},
+        {Written("clear.rex", container), fsTemplate, 0},
+        {Written("opaque.rex", WriteRex(TBitmap(8, 8), TBitmap(4, 4))), fsTemplate, 13},
     };
     main.InsertLayerFromBitmap(0, TBitmap(60, 40), "photo", false);
     img->MoveLayer(1, 7, -3, false);
@@ -109,13 +110,13 @@ TEST_F(Decorate, AFrameFitsThePhotoAndGetsTheModeOfItsKind)
         document->ReDoHistory();
         EXPECT_EQ(frame.AC, mode);
     }
-    EXPECT_EQ(Steps(), 5);
+    EXPECT_EQ(Steps(), 6);
 
     const TFacts before = FactsOf(*img);
     ExpectMessage("更新边框出错！");
     EXPECT_FALSE(kvAddFrametoLayer(main, Written("bad.bmp", "BM")));
     EXPECT_EQ(Difference(before, FactsOf(*img)), "");
-    EXPECT_EQ(Steps(), 5);
+    EXPECT_EQ(Steps(), 6);
 }
 
 TEST_F(Decorate, AFrameOverAnAdjustmentTakesTheCanvas)

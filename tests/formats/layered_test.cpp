@@ -189,8 +189,9 @@ TEST_F(Layered, TextsComeBackAsTheyLook)
     const auto img = NewImage(60, 40);
     TkvFont font{};
     SetText(font.FontName, "宋体");
-    for (const auto& [text, size] : {std::pair(QString("大标题"), 450), {"ab", 30}, {"字", 450}}) {
-        SetText(font.nText, text + QString("\r\n").repeated(size == 450 ? 30 : 0));
+    for (const auto& [text, size] :
+         {std::pair(QString("大标题\r\n").repeated(30), 450), {"ab", 30}, {"字", 450}}) {
+        SetText(font.nText, text);
         font.FontSize = size;
         ASSERT_TRUE(CreateTextLayer(*img, 5, 5, font));
     }
@@ -239,7 +240,13 @@ TEST_F(Layered, OldFormatTellsWhatItCannotHold)
         TLayerKind kind;
     } cases[] = {
         {"plain", [](TqzLayer& layer) { layer.nFont.FontStyle = fsBold; }, true, lkText},
-        {"rich", [](TqzLayer& layer) { layer.nFont.nUseRTF = true, layer.nFont.FillMode = 1; }, false, lkRaster},
+        {"rich",
+         [](TqzLayer& layer) {
+             layer.nFont.nUseRTF = true;
+             layer.nFont.FillMode = 1;
+             layer.nFont.nTextFontID[0] = 1; // a slot whose font is small
+         },
+         false, lkRaster},
         {"turned", [](TqzLayer& layer) { SetLayerAngle(layer.nFont, 30); }, false, lkRaster},
         {"wrapped", [](TqzLayer& layer) { layer.nFont.nMaxWidth = 30; }, false, lkRaster},
         {"free",

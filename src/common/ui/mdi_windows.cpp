@@ -2,17 +2,17 @@
 
 #include <QMenu>
 
-void TFileWindow::SetFile(const QString& path)
+void TFileWindow::SetFile(QString path)
 {
     SetUnnamed(path);
-    file = path;
+    file = std::move(path);
 }
 
-void TFileWindow::SetUnnamed(const QString& text)
+void TFileWindow::SetUnnamed(QString text)
 {
     file.clear();
-    caption = text;
-    setWindowTitle(QString(text).replace("[*]", "[*][*]"));
+    caption = std::move(text);
+    setWindowTitle(QString(caption).replace("[*]", "[*][*]"));
 }
 
 void TileWindows(QMdiArea& area, Qt::Orientation orientation)

@@ -11,8 +11,8 @@ public:
     const QString& File() const { return file; }
     // The path of the file, or the name of a document without one.
     const QString& Caption() const { return caption; }
-    void SetFile(const QString& path);
-    void SetUnnamed(const QString& text);
+    void SetFile(QString path); // may be its own
+    void SetUnnamed(QString text);
 
 private:
     QString file, caption;

@@ -283,8 +283,7 @@ void P1Click(TForm1& main)
         ShowMessage(&main, "您还没有针对当前图像进行过页面设置，为了获取更高的打印质量，请先进行页面设置。");
         T2Click(main);
     }
-    if (!ConfirmPrinting(&main, QFileInfo(document->Caption()).fileName(),
-                         document->qzImg->SelRgn.nSeled))
+    if (!ConfirmPrinting(&main, QFileInfo(document->Caption()).fileName(), document->qzImg->SelRgn.nSeled))
         return;
     if (const QString failure = Print(*document); !failure.isEmpty())
         ShowMessage(&main, failure, QMessageBox::Critical);
