@@ -238,7 +238,7 @@ TEST(Gif, OnlyItsPixelsMustHaveArrived)
         return gif && gif->Frames.size() == 3 && Fingerprint(gif->Frames[2].Image) == last;
     };
     const QByteArray unmarked = whole.chopped(1); // the end mark; an empty block comes before it
-    for (const QByteArray& file : {unmarked, unmarked.chopped(1), unmarked + "\1\2\3",
+    for (const QByteArray& file : {whole + "a,b,c", unmarked, unmarked.chopped(1), unmarked + "\1\2\3",
                                    unmarked + "!\xFE\x09"
                                               "cut"})
         EXPECT_TRUE(read(file)) << file.size() - whole.size();

@@ -98,6 +98,15 @@ bool ChooseInMaker(const QString& menu, const QString& item)
     return Soon([&] { return !open(); });
 }
 
+// Clicks on the second frame of the strip, which lies at the bottom.
+void SelectSecondFrame()
+{
+    const QString maker = WindowNamed(Maker), size = Xdotool({"getwindowgeometry", "--shell", maker});
+    const int height = size.section("HEIGHT=", 1).section('\n', 0, 0).toInt();
+    Xdotool({"windowraise", maker, "mousemove", "--window", maker, "113", QString::number(height - 100),
+             "click", "1"});
+}
+
 // A program answers once it has started and is idle.
 std::optional<TLinkedWindow> Ready(const QString& caption)
 {
@@ -145,6 +154,11 @@ void EditTheFirstFrame(const QString& path)
     ASSERT_TRUE(Soon([&] { return IsInFront(Editor); }));
     ASSERT_TRUE(QFile::exists(exchange));
     ASSERT_TRUE(GoTo(Editor, "ctrl+i"));
+    ASSERT_TRUE(Soon([] { return !WindowNamed(Invert).isEmpty(); }));
+    // The editor takes no other frame while it is at work on this one.
+    ASSERT_TRUE(GoTo(Maker));
+    SelectSecondFrame();
+    ASSERT_TRUE(ChooseInMaker("e", "e"));
     ASSERT_TRUE(GoTo(Invert, "Return"));
     ASSERT_TRUE(Soon([&] { return WindowNamed(Invert).isEmpty(); }));
 

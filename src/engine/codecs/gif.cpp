@@ -247,7 +247,9 @@ try {
     // Some programs leave the end mark out or write something else there.
     for (bool more = true; more && !rest.isEmpty();) {
         GifRecordType record = UNDEFINED_RECORD_TYPE;
-        more = DGifGetRecordType(reader.get(), &record) != GIF_ERROR && record != TERMINATE_RECORD_TYPE;
+        more = DGifGetRecordType(reader.get(), &record) != GIF_ERROR;
+        if (record == TERMINATE_RECORD_TYPE)
+            rest = {}; // what follows the end mark does not count
         if (record == EXTENSION_RECORD_TYPE)
             more = ReadExtension(reader.get(), frame, gif.LoopCount);
         if (record == IMAGE_DESC_RECORD_TYPE) {
