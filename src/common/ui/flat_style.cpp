@@ -34,6 +34,15 @@ void TFlatStyle::polish(QWidget* widget)
     QProxyStyle::polish(widget);
 }
 
+// The folders of a path give way to the name of its file.
+static QString ShortTitle(const QString& title, const QFontMetrics& font, int width)
+{
+    const QString name = title.mid(title.lastIndexOf('/') + 1);
+    const QString folder = font.elidedText(title.chopped(name.size()), Qt::ElideMiddle,
+                                           std::max(0, width - font.horizontalAdvance(name)));
+    return font.elidedText(folder + name, Qt::ElideMiddle, width);
+}
+
 QSize TFlatStyle::sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
                                    const QWidget* widget) const
 {
@@ -55,12 +64,12 @@ void TFlatStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
     painter->setPen(bar->state & State_Active ? QColor(Qt::white) : QColor(0x55, 0x5F, 0x69));
     painter->setBrush(Qt::NoBrush);
     bar->icon.paint(painter, place(SC_TitleBarSysMenu));
-    // Qt has cut the end, where a path has the name of its file.
     const QRect label = place(SC_TitleBarLabel).adjusted(4, 0, 0, 0);
+    // The option's text has lost its end, where a path has the name of its file.
     const QString title =
         widget ? widget->windowTitle().replace("[*]", widget->isWindowModified() ? "*" : "") : bar->text;
     painter->drawText(label, Qt::AlignVCenter | Qt::TextSingleLine,
-                      painter->fontMetrics().elidedText(title, Qt::ElideMiddle, label.width()));
+                      ShortTitle(title, painter->fontMetrics(), label.width()));
     for (const SubControl button :
          {SC_TitleBarMinButton, SC_TitleBarNormalButton, SC_TitleBarMaxButton, SC_TitleBarCloseButton}) {
         const QRect box = place(button);
