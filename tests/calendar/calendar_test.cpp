@@ -337,7 +337,7 @@ TEST_F(CalendarWindows, InsertExportAndCreate)
         QFile::remove(UserFolder("Templet") + "我的");
         dialog.findChild<QCheckBox*>("CheckBox3")->setChecked(true);
         const QString category = UserFolder("Templet") + "我的";
-        ASSERT_TRUE(ReplaceFile(category, "no folder"));
+        ASSERT_TRUE(QDir().mkpath(UserFolder("Templet")) && ReplaceFile(category, "no folder"));
         ExpectMessage("导出模板失败！");
         dialog.accept();
         QFile::remove(category);

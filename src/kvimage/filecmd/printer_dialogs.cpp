@@ -50,15 +50,17 @@ private:
         sizes = Info().isNull() ? QList<Q>{Q(Q::A3),    Q(Q::A4),     Q(Q::A5),    Q(Q::A6),     Q(Q::JisB4),
                                            Q(Q::JisB5), Q(Q::Letter), Q(Q::Legal), Q(Q::Tabloid)}
                                 : Info().supportedPageSizes();
-        const auto place = [&] {
-            return std::ranges::find_if(sizes, [&](const Q& size) { return size.isEquivalentTo(chosen); });
-        };
-        if (place() == sizes.end())
+        const auto same = [&](const Q& size) { return size.isEquivalentTo(chosen); };
+        auto place = std::ranges::find(sizes, chosen); // there may be another name for its size
+        if (place == sizes.end())
+            place = std::ranges::find_if(sizes, same);
+        const int index = int(place - sizes.begin());
+        if (place == sizes.end())
             sizes << chosen;
         papers->clear();
         for (const Q& size : sizes)
             papers->addItem(size.name());
-        papers->setCurrentIndex(int(place() - sizes.begin()));
+        papers->setCurrentIndex(index);
     }
 
     QComboBox* const printers = List(this, "ComboBox1", {});
