@@ -25,7 +25,9 @@ int ShowMessage(QWidget* parent, const QString& text, QMessageBox::Icon icon,
     if (MessageAnswer)
         return MessageAnswer(text);
     const auto arrow = ArrowCursor();
-    QMessageBox box(icon, QCoreApplication::applicationName(), text, buttons, parent);
+    QMessageBox box(icon, QCoreApplication::applicationName(), {}, buttons, parent);
+    box.setTextFormat(Qt::PlainText); // first, for the box wraps and cuts what looks like markup
+    box.setText(text);
     // A short text leaves room for the title. A long one gets no minimum: the box would cut it there.
     constexpr int TitleRoom = 280;
     if (auto* const label = box.findChild<QLabel*>("qt_msgbox_label");
