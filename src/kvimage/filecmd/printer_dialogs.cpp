@@ -87,9 +87,7 @@ bool ConfirmPrinting(QWidget* parent, const QString& title, bool selection)
     QPrintDialog Pdl(&Printer(), parent);
     Pdl.setOption(QPrintDialog::PrintPageRange, false);
     Pdl.setOption(QPrintDialog::PrintSelection, selection);
-    // Qt begins with a real printer even when a file is chosen. The file is the last entry.
-    if (auto* const printers = Pdl.findChild<QComboBox*>("printers"); printers && before.Name.isEmpty())
-        printers->setCurrentIndex(printers->count() - 1);
+    UsePrinter(before); // the dialog has chosen a real printer even for a PDF file
     if (ShowDialog(Pdl) != QDialog::Accepted) {
         UsePrinter(before); // the dialog has changed it at each click
         return false;
