@@ -7,6 +7,7 @@
 #include <cstring>
 #include <memory>
 #include <new>
+#include <numeric>
 
 #include <gif_lib.h>
 
@@ -306,6 +307,9 @@ QByteArray WriteGif(const TGIFImage& gif, const std::vector<QByteArray>& packed)
         EGifPutExtensionBlock(writer.gif, sizeof loops, loops);
         EGifPutExtensionTrailer(writer.gif);
     }
+    writer.file.reserve(
+        std::accumulate(packed.begin(), packed.end(), writer.file.size() + 1,
+                        [](qsizetype sum, const QByteArray& frame) { return sum + frame.size(); }));
     for (const QByteArray& frame : packed) {
         if (frame.isEmpty())
             return {};
