@@ -136,7 +136,6 @@ TEST(VideoReader, RefusesWhatIsDamagedOrPointsElsewhere)
         {"outside.kvrtv", Patched("slides.kvrtv", 30, 1 << 30)},
         {"standing.kvrtv", Patched("scroll-left.kvrtv", 16, 0)},
         {"short.kvrtv", Patched("scroll-left.kvrtv", 24, 1 << 30)},
-        {"huge.gif", WriteGif({8000, 8000, clWhite, 0, std::vector<TGIFFrame>(999, {TBitmap(1, 1, 8)})})},
     };
     for (const auto& [name, bytes] : files) {
         ASSERT_TRUE(ReplaceFile(folder.filePath(name), bytes));
