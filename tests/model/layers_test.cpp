@@ -1,4 +1,6 @@
+#include "support/facts.h"
 #include "support/golden.h"
+#include "text3d/text_layers.h"
 
 #include <gtest/gtest.h>
 
@@ -242,5 +244,31 @@ TEST(Layers, TextsTakeAnotherFontSize)
         ASSERT_TRUE(scene->img.ZoomLayer(2, c.width, c.height, 0));
         EXPECT_EQ(layer.nFont.FontSize, c.result);
         EXPECT_EQ(layer.Mark.Box(), layer.Data.Box());
+    }
+}
+
+// A crop and a trim leave a text whole, unless the selection takes from what it shows.
+TEST(Layers, TextsStayWhole)
+{
+    for (const bool cuts : {false, true}) {
+        const auto picture = std::make_unique<TqzImageVcl>();
+        TqzImageVcl& img = *picture;
+        img.CreatePicLayers(true, clWhite, 24, 90, 60);
+        TkvFont font{};
+        SetText(font.nText, "HELLO");
+        SetText(font.FontName, "宋体");
+        font.FontSize = -30;
+        ASSERT_TRUE(CreateTextLayer(img, 5, 10, font));
+        TqzLayer& text = img.Layers[1];
+        const TSize size = SizeOf(text.Data);
+        img.CutLayer(1);
+        EXPECT_EQ(SizeOf(text.Data), size);
+        SelectSquare(img, 40, 10, 40);
+        if (cuts)
+            std::fill_n(img.SelRgn.nRgn.Row(15), 40, uint8_t(0)); // through the letters
+        ASSERT_TRUE(img.CutoutImage());
+        EXPECT_EQ(text.nType, cuts ? lkRaster : lkText);
+        EXPECT_EQ(SizeOf(text.Data) == size, !cuts);
+        EXPECT_EQ(text.lx, cuts ? 0 : -35);
     }
 }

@@ -1,7 +1,8 @@
 #include "platform/fonts.h"
+#include "platform/numbers.h"
 #include "raster/rotate.h"
 #include "support/golden.h"
-#include "text3d/text_layers.h"
+#include "text3d/arrange.h"
 
 #include <QPainter>
 #include <gmock/gmock.h>
@@ -375,4 +376,35 @@ TEST_F(Text, LevelLinesCoverWholePixels)
             EXPECT_EQ(full, width);
         }
     }
+}
+
+TEST_F(Text, KeepsItsLinesAndItsPlacesInAnotherSize)
+{
+    const auto lines = [&] {
+        const TkvFont& font = layer.nFont;
+        const double gap = SpacingOf(font, layer.nGraphic).letter;
+        return LineEnds(UnbrokenLines(font)[0].letters, gap, font.nMaxWidth);
+    };
+    for (const int style : {tsLines, tsColumns, tsTurnedLetters}) {
+        TkvFont font = Font("The spring river flows 春江花月夜 into the sea，滟滟随波千万里。", style);
+        font.FontSize = -17;
+        for (font.nMaxWidth = 60; font.nMaxWidth < 400; font.nMaxWidth += 37) {
+            for (const auto& [across, down] : {std::pair(2.0, 2.0), {0.5, 0.5}, {1.37, 1.37}, {2.0, 1.0}}) {
+                SCOPED_TRACE(testing::Message() << style << ' ' << font.nMaxWidth << ' ' << across);
+                const TSize size = Draw(font);
+                const auto before = lines();
+                ASSERT_TRUE(img->ZoomLayer(1, Round(size.width * across), Round(size.height * down), 2));
+                EXPECT_EQ(lines(), before);
+            }
+        }
+    }
+
+    TkvFont font = Font("春江花月", tsFree);
+    for (int i = 0; i < 4; ++i)
+        SetFreeLetter(font, i, {{100 * i, 30 * i}, 20});
+    const TSize size = Draw(font);
+    ASSERT_TRUE(img->ZoomLayer(1, size.width / 2, size.height / 2, 2));
+    EXPECT_NEAR(layer.Width(), size.width / 2, 2);
+    EXPECT_NEAR(layer.Height(), size.height / 2, 2);
+    EXPECT_EQ(FreeLetter(layer.nFont, 3).angle, 20);
 }

@@ -94,10 +94,9 @@ TEST(Rotation, ChangesOnlyTheAngleThatATextIsDrawnWith)
         bool rich;
         int before, tenths, RCValue, UnderLineWidth;
     } cases[] = {
-        {tsLines, false, 350, 200, 350, 10},
-        {tsLines, true, 350, 200, 10, 350},
-        {tsColumns, true, -350, -125, -2, -350},
-        {tsCircle, true, 340, 200, 340, 360},
+        {tsLines, false, 350, 200, 350, 10},     {tsLines, true, 350, 200, 10, 350},
+        {tsColumns, true, -350, -125, -2, -350}, {tsCircle, true, 340, 200, 340, 360},
+        {tsLines, false, 0, -900, 0, -90},       {tsLines, false, 0, -10, 0, -1},
     };
     for (const auto& c : cases) {
         TScene s("", "P(40,30)", {});

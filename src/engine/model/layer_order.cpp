@@ -37,7 +37,7 @@ void TqzImageVcl::CutLayer(int LayerID)
 {
     TqzLayer& layer = Layers[LayerID];
     const TRect box = SelectedBox(layer.mark8);
-    if (layer.IsAdjustment() || box.Empty() || box == layer.Data.Box())
+    if (layer.IsAdjustment() || layer.nType == lkText || box.Empty() || box == layer.Data.Box())
         return;
     Attempt([&] {
         SetFrame(layer, box);

@@ -6,6 +6,7 @@
 #include "platform/canvas.h"
 #include "platform/memory.h"
 #include "raster/resample.h"
+#include "text3d/scale_text.h"
 #include "text3d/text_layers.h"
 
 namespace
@@ -41,40 +42,28 @@ TBitmap Zoomed(TZoom zoom, const TBitmap& source, int width, int height, const T
     return target;
 }
 
-int ScaledFont(int size, float factor)
+// Drawn anew with settings of the other size. Its letters keep their shape.
+TLayerState ZoomedText(const TqzLayer& layer, TSize size, const TWork& work)
 {
-    const int scaled = Round(size * double(factor));
-    return scaled != 0 ? scaled : size < 0 ? -1 : 1;
-}
-
-void ScaleFont(TkvFont& font, float factor)
-{
-    font.FontSize = ScaledFont(font.FontSize, factor);
-    if (font.nUseRTF)
-        for (TkvFontInfo& slot : font.Fnts)
-            slot.FontSize = ScaledFont(slot.FontSize, factor);
-    if (font.nStyle == tsWrapAround) {
-        TWrapAround around = WrapAroundOf(font);
-        around.radius = Round(around.radius * double(factor));
-        SetWrapAround(font, around);
-    }
-}
-
-TLayerState ZoomedText(TqzImageVcl& img, int index, int width, int height)
-{
-    TqzLayer& layer = img.Layers[index];
-    const bool byheight = std::abs(height - layer.Height()) > std::abs(width - layer.Width());
-    const double factor = byheight ? double(height) / layer.Height() : double(width) / layer.Width();
-    const TBitmap mask = layer.UseMark ? WholeMask(layer) : TBitmap();
-    // Text is drawn in its layer, which gets its former state back.
-    TLayerState state = StateOf(layer);
-    ScaleFont(layer.nFont, float(factor));
-    const bool drawn = Attempt([&] { return ReDrawTextLayer(img, index); });
-    state.Exchange(layer);
-    RequireMemory(drawn);
+    if (size == SizeOf(layer.Data))
+        return StateOf(layer);
+    const double across = double(size.width) / layer.Width(), down = double(size.height) / layer.Height();
+    const bool byheight = std::abs(size.height - layer.Height()) > std::abs(size.width - layer.Width());
+    TkvFont font = layer.nFont;
+    TqzGraphic graphic = layer.nGraphic;
+    ScaleText(font, graphic, {float(byheight ? down : across), across, down});
+    TDrawn text = DrawText(font, graphic);
+    TBitmap mask;
     if (layer.UseMark)
-        state.Mark = Zoomed(qzZoomBmp, mask, state.Data.Width(), state.Data.Height(), img.Work());
-    return state;
+        mask = Zoomed(qzZoomBmp, WholeMask(layer), text.colors.Width(), text.colors.Height(), work);
+    return {std::move(text.colors),
+            std::move(text.alpha),
+            std::move(mask),
+            font,
+            graphic,
+            layer.lx,
+            layer.ly,
+            layer.nType};
 }
 
 // A layer in another size; an adjustment layer takes that of the canvas instead.
@@ -90,7 +79,7 @@ TLayerState ZoomedLayer(TqzImageVcl& img, int index, TSize size, TSize canvas, u
     }
     const int width = std::max(1, size.width), height = std::max(1, size.height);
     if (layer.nType == lkText)
-        return ZoomedText(img, index, width, height);
+        return ZoomedText(layer, {width, height}, work);
     if (id >= std::size(Methods))
         return StateOf(layer);
     const auto& method = Methods[id];
@@ -100,13 +89,26 @@ TLayerState ZoomedLayer(TqzImageVcl& img, int index, TSize size, TSize canvas, u
             layer.nFont,
             layer.nGraphic,
             layer.lx,
-            layer.ly};
+            layer.ly,
+            layer.nType};
+}
+
+// Whether the selection takes nothing from the pixels that show in this part of a layer.
+bool KeepsAll(const TqzImageVcl& img, const TqzLayer& layer, const TRect& part)
+{
+    const TkvBitmapEx selected = MaskIn(img.SelRgn, part.Moved(layer.lx, layer.ly));
+    for (int y = 0; y < part.Height(); ++y)
+        for (int x = 0; x < part.Width(); ++x)
+            if (layer.mark8.Row(part.top + y)[part.left + x] != 0 && selected.Row(y)[x] != 255)
+                return false;
+    return true;
 }
 
 // The pixels inside the crop as far as they are selected, at their new place; no pixels for a layer outside.
+// A text stays whole unless that changes what it shows.
 TLayerState Cropped(const TqzImageVcl& img, const TqzLayer& layer, const TRect& crop)
 {
-    TLayerState state{{}, {}, {}, layer.nFont, layer.nGraphic, layer.lx, layer.ly};
+    TLayerState state{{}, {}, {}, layer.nFont, layer.nGraphic, layer.lx, layer.ly, layer.nType};
     if (layer.IsAdjustment()) {
         state.Data = layer.Data;
         state.mark8 = layer.mark8;
@@ -117,6 +119,15 @@ TLayerState Cropped(const TqzImageVcl& img, const TqzLayer& layer, const TRect& 
     const TRect part = Intersection(crop.Moved(-layer.lx, -layer.ly), layer.Data.Box());
     if (part.Empty())
         return state;
+    if (layer.nType == lkText) {
+        if (KeepsAll(img, layer, part)) {
+            state = StateOf(layer);
+            state.lx -= crop.left;
+            state.ly -= crop.top;
+            return state;
+        }
+        state.nType = lkRaster;
+    }
     const TPoint place{layer.lx + part.left, layer.ly + part.top};
     state.lx = place.x - crop.left;
     state.ly = place.y - crop.top;
@@ -158,11 +169,13 @@ void TLayerState::Exchange(TqzLayer& layer)
     std::swap(nGraphic, layer.nGraphic);
     std::swap(lx, layer.lx);
     std::swap(ly, layer.ly);
+    std::swap(nType, layer.nType);
 }
 
 TLayerState StateOf(const TqzLayer& layer)
 {
-    return {layer.Data, layer.mark8, layer.Mark, layer.nFont, layer.nGraphic, layer.lx, layer.ly};
+    return {layer.Data,     layer.mark8, layer.Mark, layer.nFont,
+            layer.nGraphic, layer.lx,    layer.ly,   layer.nType};
 }
 
 TBitmap WholeMask(const TqzLayer& layer)

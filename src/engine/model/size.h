@@ -11,6 +11,7 @@ struct TLayerState
     TkvFont nFont;
     TqzGraphic nGraphic;
     int lx, ly;
+    uint8_t nType;
 
     void Exchange(TqzLayer& layer);
 };

@@ -1,7 +1,5 @@
 #include "text3d/arrange.h"
 
-#include "text3d/letters.h"
-
 #include <QTransform>
 
 #include <numbers>
@@ -130,20 +128,10 @@ QString WithColumnSigns(QString text)
     return text;
 }
 
-TArranged Block(const TkvFont& font, const QString& text, TTextSpacing space)
+TArranged Block(const TkvFont& font, TTextSpacing space)
 {
-    const bool columns = font.nStyle == tsColumns, turned = font.nStyle == tsTurnedLetters;
-    auto lines = Paragraphs(font, columns ? WithColumnSigns(text) : text, !columns && !turned);
-    for (TLine& line : lines) {
-        for (TLetter& letter : line.letters) {
-            if (columns)
-                StandUpright(letter);
-            else if (turned)
-                Turn(letter, StyleAngle(font));
-        }
-    }
-    return Lines(Wrapped(std::move(lines), space.letter, font.nMaxWidth), space, font.LineAlign,
-                 columns ? 90 : 0);
+    return Lines(Wrapped(UnbrokenLines(font), space.letter, font.nMaxWidth), space, font.LineAlign,
+                 font.nStyle == tsColumns ? 90 : 0);
 }
 
 // ---- Styles of a single line
@@ -206,14 +194,29 @@ TArranged Free(const TLine& line, const TkvFont& font)
 }
 }
 
+std::vector<TLine> UnbrokenLines(const TkvFont& font)
+{
+    const bool columns = font.nStyle == tsColumns, turned = font.nStyle == tsTurnedLetters;
+    const QString text = TextOf(font.nText);
+    auto lines = Paragraphs(font, columns ? WithColumnSigns(text) : text, !columns && !turned);
+    for (TLine& line : lines) {
+        for (TLetter& letter : line.letters) {
+            if (columns)
+                StandUpright(letter);
+            else if (turned)
+                Turn(letter, StyleAngle(font));
+        }
+    }
+    return lines;
+}
+
 TArranged Arranged(const TkvFont& font, const TqzGraphic& graphic)
 {
     const TTextSpacing space = SpacingOf(font, graphic);
     const QString text = TextOf(font.nText);
     switch (font.nStyle) {
     case tsTurnedLine: // rich text has all its lines, and is turned with its layer
-        return font.nUseRTF ? Block(font, text, space)
-                            : Lines({OneLine(font, text)}, space, 0, StyleAngle(font));
+        return font.nUseRTF ? Block(font, space) : Lines({OneLine(font, text)}, space, 0, StyleAngle(font));
     case tsCircle:
         return Circle(OneLine(font, text), space.letter, StyleAngle(font), false);
     case tsWrapAround:
@@ -223,6 +226,6 @@ TArranged Arranged(const TkvFont& font, const TqzGraphic& graphic)
     case ts3D:
         return Lines({OneLine(font, text)}, space, 0, 0);
     default:
-        return Block(font, text, space);
+        return Block(font, space);
     }
 }

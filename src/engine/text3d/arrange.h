@@ -1,6 +1,7 @@
 #pragma once
 // The eight ways to arrange the letters of a text layer on a sheet.
 
+#include "text3d/letters.h"
 #include "text3d/paper.h"
 
 // All letters, underlines and strike-outs of one colour.
@@ -17,3 +18,6 @@ struct TArranged
 };
 
 TArranged Arranged(const TkvFont& font, const TqzGraphic& graphic);
+
+// One line or column for each paragraph, before lines break at the text's width.
+std::vector<TLine> UnbrokenLines(const TkvFont& font);

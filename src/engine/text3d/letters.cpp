@@ -156,33 +156,41 @@ std::vector<TLine> Paragraphs(const TkvFont& font, const QString& text, bool ker
     return result;
 }
 
-std::vector<TLine> Wrapped(std::vector<TLine> paragraphs, double gap, double limit)
+std::vector<size_t> LineEnds(const std::vector<TLetter>& letters, double gap, double limit)
+{
+    std::vector<size_t> ends;
+    size_t first = 0, allowed = 0; // the line's start, and where it may end
+    double length = 0;
+    for (size_t i = 0; i < letters.size(); ++i) {
+        // Blanks may reach over the end.
+        while (limit > 0 && i > first && !letters[i].Blank() && length + letters[i].width > limit) {
+            first = allowed = allowed > first ? allowed : i;
+            ends.push_back(first);
+            length = 0;
+            for (size_t k = first; k < i; ++k)
+                length += letters[k].width + gap;
+        }
+        length += letters[i].width + gap;
+        if (letters[i].canbreak)
+            allowed = i + 1;
+    }
+    ends.push_back(letters.size());
+    return ends;
+}
+
+std::vector<TLine> Wrapped(const std::vector<TLine>& paragraphs, double gap, double limit)
 {
     std::vector<TLine> result;
-    for (TLine& paragraph : paragraphs) {
-        auto& letters = paragraph.letters;
-        size_t first = 0, allowed = 0; // the line's start, and where it may end
-        double length = 0;
-        const auto finish = [&](size_t end) {
+    for (const TLine& paragraph : paragraphs) {
+        const auto letters = paragraph.letters.begin();
+        size_t first = 0;
+        for (const size_t end : LineEnds(paragraph.letters, gap, limit)) {
             size_t shown = end;
-            while (end < letters.size() && shown > first && letters[shown - 1].Blank())
+            while (end < paragraph.letters.size() && shown > first && letters[shown - 1].Blank())
                 --shown;
-            result.push_back(LineOf({letters.begin() + first, letters.begin() + shown}, paragraph));
-            first = allowed = end;
-        };
-        for (size_t i = 0; i < letters.size(); ++i) {
-            // Blanks may reach over the end.
-            while (limit > 0 && i > first && !letters[i].Blank() && length + letters[i].width > limit) {
-                finish(allowed > first ? allowed : i);
-                length = 0;
-                for (size_t k = first; k < i; ++k)
-                    length += letters[k].width + gap;
-            }
-            length += letters[i].width + gap;
-            if (letters[i].canbreak)
-                allowed = i + 1;
+            result.push_back(LineOf({letters + first, letters + shown}, paragraph));
+            first = end;
         }
-        finish(letters.size());
     }
     return result;
 }

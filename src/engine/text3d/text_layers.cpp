@@ -156,6 +156,12 @@ TDrawn DrawText(const TkvFont& font, const TqzGraphic& graphic)
     return drawn({frame.left() + kept.left, frame.top() + kept.top, kept.Width(), kept.Height()}, degrees);
 }
 
+bool IsText(const TqzLayer& layer, const TkvFont& font, const TqzGraphic& graphic)
+{
+    return layer.nType == lkText && std::memcmp(&layer.nFont, &font, sizeof font) == 0 &&
+           std::memcmp(&layer.nGraphic, &graphic, sizeof graphic) == 0;
+}
+
 bool ReDrawTextLayer(TqzImageVcl& img, int index)
 {
     if (index < 0 || index >= MaxLayers || img.Layers[index].nType != lkText)

@@ -19,6 +19,9 @@ bool CreateRoundRectLayer(TqzImageVcl& img, int x1, int y1, int x2, int y2, int 
 bool ReDrawTextLayer(TqzImageVcl& img, int index);
 bool ReDrawShapeLayer(TqzImageVcl& img, int index);
 
+// Whether the layer is a text with just these records.
+bool IsText(const TqzLayer& layer, const TkvFont& font, const TqzGraphic& graphic);
+
 // The same without a layer. What is too large throws std::bad_alloc.
 struct TDrawn
 {

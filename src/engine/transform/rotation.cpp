@@ -56,6 +56,8 @@ TRect InMiddle(TSize room, const TBitmap& text)
 
 TLayerState TurnedText(const TqzLayer& layer, const TTurn& turn)
 {
+    if (turn.Degrees() == 0)
+        return StateOf(layer);
     TkvFont font = layer.nFont;
     const int64_t sum = int64_t(LayerAngle(font)) + turn.Degrees();
     SetLayerAngle(font, int(sum > 360 ? sum - 360 : sum < -360 ? sum + 360 : sum));
@@ -71,7 +73,8 @@ TLayerState TurnedText(const TqzLayer& layer, const TTurn& turn)
             font,
             layer.nGraphic,
             layer.lx,
-            layer.ly};
+            layer.ly,
+            layer.nType};
 }
 
 TLayerState TurnedPixels(const TqzLayer& layer, const TTurn& turn)
@@ -89,14 +92,16 @@ TLayerState TurnedPixels(const TqzLayer& layer, const TTurn& turn)
             layer.nFont,
             graphic,
             layer.lx,
-            layer.ly};
+            layer.ly,
+            layer.nType};
 }
 
 // An adjustment layer has no pixels: only its mask turns, with the canvas.
 TLayerState TurnedMask(const TqzLayer& layer, const TTurn& turn)
 {
     TBitmap mask = layer.UseMark ? turn.Bitmap(layer.Mark, clBlack) : TBitmap();
-    return {layer.Data, layer.mark8, std::move(mask), layer.nFont, layer.nGraphic, layer.lx, layer.ly};
+    return {layer.Data,     layer.mark8, std::move(mask), layer.nFont,
+            layer.nGraphic, layer.lx,    layer.ly,        layer.nType};
 }
 
 TLayerState Turned(const TqzLayer& layer, const TTurn& turn)
