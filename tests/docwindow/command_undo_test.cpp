@@ -1,24 +1,15 @@
 #include "docwindow/history.h"
 #include "formats/exchange.h"
 #include "layerstyle/layer_style.h"
-#include "shell/commands.h"
 #include "support/facts.h"
 #include "support/looks.h"
+#include "support/picture_items.h"
 #include "support/window_test.h"
 #include "ui/controls.h"
 
 #include <QFileDialog>
-#include <QMenu>
 
 using namespace kvimage;
-
-static QList<QAction*> ItemsOf(const QMenu& menu)
-{
-    QList<QAction*> items;
-    for (QAction* item : menu.actions())
-        items += item->menu() ? ItemsOf(*item->menu()) : QList{item};
-    return items;
-}
 
 namespace
 {
@@ -30,16 +21,17 @@ protected:
     // `asking` only the items that open a dialog are run.
     void ForEach(const std::function<void(QAction& item)>& check, const QStringList& asking = {})
     {
-        for (const QString& menu : QStringList{"mnuEdit", "mnuImg", "L3", "mnuSel", "N29", "mnuEff"} + asking)
-            for (QAction* item : ItemsOf(*main.PopupMenu(menu))) {
-                if (!FindCommand(TMenuTable::Handler(*item)) || Elsewhere.contains(item->objectName()) ||
-                    (asking.contains(menu) && !item->text().endsWith("...")))
-                    continue;
-                SCOPED_TRACE((item->objectName() + ' ' + item->text()).toStdString());
-                Reset();
-                if (item->isEnabled())
-                    check(*item);
-            }
+        QList<QAction*> items = PictureItems(main);
+        for (const QString& menu : asking)
+            for (QAction* item : ItemsOf(*main.PopupMenu(menu)))
+                if (FindCommand(TMenuTable::Handler(*item)) && item->text().endsWith("..."))
+                    items << item;
+        for (QAction* item : items) {
+            SCOPED_TRACE((item->objectName() + ' ' + item->text()).toStdString());
+            Reset();
+            if (item->isEnabled())
+                check(*item);
+        }
     }
     void Run(QAction& item)
     {
@@ -68,9 +60,6 @@ private:
         document->docchanged = false;
         Choose(1);
     }
-
-    // Undo, redo, and what makes another document.
-    const QStringList Elsewhere{"U1", "R1", "N8"};
 };
 }
 

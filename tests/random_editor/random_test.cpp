@@ -1,7 +1,9 @@
-// A random user works in the editor. After each round all its steps are undone and redone.
+// A random user works in the editor. After each round the document is saved and opened, and all its steps are
+// undone and redone.
 
 #include "docwindow/tool_codes.h"
 #include "formats/exchange.h"
+#include "formats/layered_files.h"
 #include "layerstyle/layer_style.h"
 #include "platform/settings.h"
 #include "shell/commands.h"
@@ -104,6 +106,7 @@ protected:
         monkey.Do("finish", [&] { main.BeforeCommand(); });
         Account();
         ExpectShown();
+        ExpectSaved();
         if (!undoable)
             return;
         TDocHistory& history = watched->History();
@@ -336,6 +339,21 @@ private:
         const QString shown = Fingerprint(picture.ShowBmp);
         picture.UpdateShowBmp();
         EXPECT_TRUE(shown == Fingerprint(picture.ShowBmp)) << "The window does not show the document";
+    }
+
+    // What is saved opens as it looks on the screen.
+    void ExpectSaved()
+    {
+        TqzImageVcl& picture = *watched->qzImg;
+        if (IsLarge() || Noted({"message 内存不足", "thrown"}))
+            return;
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("round.kvl");
+        const auto opened = std::make_unique<TqzImageVcl>();
+        EXPECT_TRUE(SaveTokvlFileWithZlib(picture, path) && LoadkvlFile(*opened, path));
+        EXPECT_TRUE(Fingerprint(opened->ShowBmp) == Fingerprint(picture.ShowBmp))
+            << "The saved document looks different:\n"
+            << Difference(last, FactsOf(*opened)).substr(0, 400);
     }
 
     void Expect(TFacts expected, const char* what)

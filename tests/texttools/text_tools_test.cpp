@@ -196,6 +196,8 @@ TEST_F(TextTools, PlainTextLooksTheSameAsRichText)
         Click(tcText);
         const QImage made = Picture();
         ClickLetter();
+        for (const int spacing : {1, 0}) // a mere OK leaves the text as it is
+            Rich()->findChild<TSpinEdit*>("SpinEdit3")->SetValue(spacing);
         Rich()->accept();
         EXPECT_TRUE(img->Layers[1].nFont.nUseRTF);
         EXPECT_EQ(Picture(), made);

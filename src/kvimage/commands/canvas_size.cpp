@@ -74,7 +74,9 @@ void C4Click(TForm1& main)
     RunCommand(main, {.Changes = chCanvas, .Failure = "缩放图像失败！"}, [&](TForm2&) {
         const TSize size = dialog.Size;
         const int anchor = dialog.AlV.checkedId();
-        const bool background = dialog.Ck1->isChecked();
+        // A text has no clear border that could grow: it moves like the layers above it.
+        const bool background =
+            dialog.Ck1->isChecked() && !(dialog.Ck3->isChecked() && img.Layers[0].nType == lkText);
         if (size != TSize{img.PicWidth, img.PicHeight}) {
             document->AddCanvasChangeHistory("改变画布大小");
             if (!ResizeCanvas(img, size, anchor, background ? 1 : 0))

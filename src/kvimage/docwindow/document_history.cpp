@@ -167,6 +167,7 @@ TTransaction::TTransaction(TForm2& document)
 
 void TTransaction::Commit()
 {
+    document.History().SettleTexts(*open);
     document.History().Commit(*open);
     open.reset();
     document.Main.RefHistoryEnabled();

@@ -97,6 +97,9 @@ public:
     void Commit(TSavepoint& start);
     // Undoes and forgets the steps since the start. False when one cannot be undone; it stays a step then.
     bool RollBack(TSavepoint& start);
+    // The pixels of a text follow from its record. A text whose pixels alone have changed since the start
+    // becomes a raster layer in the same step.
+    void SettleTexts(const TSavepoint& start);
 
 private:
     TqzImageVcl& img;

@@ -1,5 +1,6 @@
 #include "docwindow/history.h"
 #include "formats/input.h"
+#include "text3d/text_layers.h"
 
 namespace kvimage
 {
@@ -141,6 +142,52 @@ bool TDocHistory::Exchange(TDocHistoryItem& item)
             PutBack(item);
         return true;
     });
+}
+
+// Colours count only where the layer is not clear.
+static bool LooksTheSame(const TqzLayer& a, const TqzLayer& b)
+{
+    if (!a.mark8.SameSize(b.mark8))
+        return false;
+    for (int y = 0; y < a.Height(); ++y) {
+        const uint8_t* const alpha = a.mark8.Row(y);
+        if (std::memcmp(alpha, b.mark8.Row(y), a.Width()) != 0)
+            return false;
+        for (int x = 0; x < a.Width(); ++x)
+            if (alpha[x] != 0 && a.Data.Pixels(y)[x] != b.Data.Pixels(y)[x])
+                return false;
+    }
+    return true;
+}
+
+void TDocHistory::SettleTexts(const TSavepoint& start)
+{
+    if (transactions > 1) // the outermost one sees the final pixels
+        return;
+    for (int step = start.steps; step <= HistoryCurID; ++step) {
+        TDocHistoryItem& item = HistoryList[step];
+        const auto maychange = [&](const TqzLayer& before) {
+            const int layer = item.layers[&before - item.records.data()];
+            return !item.ChangesStack() && PartsOf(item, before) & (lpColors | lpAlpha) &&
+                   layer < img.LayerCount && before.nType == lkText &&
+                   IsText(img.Layers[layer], before.nFont, before.nGraphic);
+        };
+        if (std::ranges::none_of(item.records, maychange))
+            continue;
+        const std::vector<TBitmap*> planes = PlanesOf(item);
+        // Without its file nothing looks the same.
+        Undamaged([&] { return LoadPlanes(item, planes), true; });
+        for (TqzLayer& before : item.records) {
+            if (!maychange(before))
+                continue;
+            TqzLayer& layer = img.Layers[item.layers[&before - item.records.data()]];
+            if (LooksTheSame(before, layer))
+                std::swap(layer.Data, before.Data);
+            else
+                layer.nType = lkRaster;
+        }
+        Clear(planes);
+    }
 }
 
 void TDocHistory::ExchangeDocument(TDocHistoryItem& item)

@@ -1,4 +1,5 @@
 #include "docwindow/document_window.h"
+#include "model/places.h"
 #include "shell/main_window.h"
 #include "texttools/text_dialog.h"
 
@@ -115,30 +116,31 @@ private:
         Cb3->setCurrentIndex(style);
         SpinEdit5->SetValue(LayerAngle(font) % 360);
         const auto [letter, line] = SpacingOf(font, graphic);
-        SpinEdit2->SetValue(letter);
-        SpinEdit3->SetValue(line);
+        SetStored(SpinEdit2, letter);
+        SetStored(SpinEdit3, line);
         if (HasAngle(style))
             SpinEdit1->SetValue(StyleAngle(font) % 360);
         if (style == tsWrapAround) {
             const auto [start, radius, inside] = WrapAroundOf(font);
             const int choice = radius == 0 ? TWrapAround::FullCircle : start;
             Start->setCurrentIndex(int(std::ranges::find(Starts, choice) - Starts));
-            StartAngle->SetValue(start % 360);
+            if (start >= 0)
+                SetStored(StartAngle, start);
             if (radius != 0)
-                Radius->SetValue(radius);
+                SetStored(Radius, radius);
             Inside->setChecked(inside);
         }
-        if (style == tsFree)
-            for (int i = 0; i < std::min(int(FreeLetterBoxes(font).size()), MaxFreeLetters); ++i) {
-                const auto [place, angle] = FreeLetter(font, i);
-                placed.push_back({{int(qint64(place.x) + layer.lx), int(qint64(place.y) + layer.ly)}, angle});
-            }
+        if (style == tsFree) {
+            sheet = anchor;
+            for (int i = 0; i < std::min(int(FreeLetterBoxes(font).size()), MaxFreeLetters); ++i)
+                placed.push_back(FreeLetter(font, i));
+        }
         if (style == ts3D) {
             const Ttxt3DSet set = txt3DSetOf(graphic);
-            ZV->SetValue(set.ZV);
-            Rx->SetValue(set.Rx);
-            Ry->SetValue(set.Ry);
-            Rz->SetValue(set.Rz);
+            SetStored(ZV, set.ZV);
+            SetStored(Rx, set.Rx);
+            SetStored(Ry, set.Ry);
+            SetStored(Rz, set.Rz);
             UseTex->setChecked(set.UseTex);
             UseLight->setChecked(set.UseLight);
         }
@@ -152,7 +154,7 @@ private:
     TWrapAround Around() const
     {
         const int start = Start->currentIndex();
-        return {start == StartAtAngle ? StartAngle->Value() : Starts[start], Radius->Value(),
+        return {start == StartAtAngle ? Stored(StartAngle) : Starts[start], Stored(Radius),
                 Inside->isChecked()};
     }
 
@@ -187,29 +189,40 @@ private:
         SetWrapAround(font, font.nStyle == tsWrapAround ? Around() : TWrapAround());
         if (font.nStyle != tsWrapAround)
             SetStyleAngle(font, HasAngle(font.nStyle) ? SpinEdit1->Value() : 0);
-        SetSpacing(font, graphic, {SpinEdit2->Value(), SpinEdit3->Value()});
+        SetSpacing(font, graphic, {Stored(SpinEdit2), Stored(SpinEdit3)});
         TTextEdge edge = Edge();
         edge.opaque = !CheckBox2->isChecked();
         SetEdge(font, graphic, edge);
         if (font.nStyle == ts3D)
-            Settxt3DSet(graphic, {ZV->Value(), Rx->Value(), Ry->Value(), Rz->Value(), UseTex->isChecked(),
+            Settxt3DSet(graphic, {Stored(ZV), Stored(Rx), Stored(Ry), Stored(Rz), UseTex->isChecked(),
                                   UseLight->isChecked()});
 
-        TPoint place = placed.empty() ? anchor : placed[0].place;
         if (font.nStyle == tsFree) {
             if (TextOf(font.nText).size() >= FreeLettersAt || FreeLetterBoxes(font).size() > MaxFreeLetters)
                 return "自由绘制的文字不能超过100个！";
-            PlaceFreeLetters(font, placed, anchor);
-            place = {};
+            PlaceFreeLetters(font, placed, {anchor.x - sheet.x, anchor.y - sheet.y});
         }
-        Draft.Layer().lx = place.x;
-        Draft.Layer().ly = place.y;
         return {};
+    }
+
+    std::optional<TPoint> Place() const override
+    {
+        if (Cb3->currentIndex() == tsFree)
+            return sheet;
+        return placed.empty() ? anchor : InPicture()[0].place;
+    }
+
+    std::vector<TFreeLetter> InPicture() const
+    {
+        std::vector<TFreeLetter> letters = placed;
+        for (auto& [place, angle] : letters)
+            place = {HeldPlace(qint64(place.x) + sheet.x), HeldPlace(qint64(place.y) + sheet.y)};
+        return letters;
     }
 
     void DrawLetters()
     {
-        TkvFont font = Draft.Layer().nFont;
+        TkvFont font = Record;
         TqzGraphic graphic{};
         if (const QString refusal = Read(font, graphic); !refusal.isEmpty()) {
             ShowMessage(this, refusal, QMessageBox::Warning);
@@ -223,7 +236,11 @@ private:
             picture = img.ShowBmp;
         }
         img.UpdateShowBmp();
-        DrawFreeLetters(this, picture, font, placed);
+        std::vector<TFreeLetter> letters = InPicture();
+        if (DrawFreeLetters(this, picture, font, letters)) {
+            placed = std::move(letters);
+            sheet = {};
+        }
         Changed();
     }
 
@@ -232,8 +249,9 @@ private:
     TSpinEdit *SpinEdit5, *Radius, *StartAngle, *ZV, *Rx, *Ry, *Rz;
     QCheckBox *CheckBox2, *Inside, *UseTex, *UseLight;
     std::vector<std::pair<QWidget*, QList<int>>> only; // controls, and the styles that have them
-    std::vector<TFreeLetter> placed;                   // in the picture
     TPoint anchor;                                     // the layer's place at the start
+    TPoint sheet;                                      // of free letters, in the picture
+    std::vector<TFreeLetter> placed;                   // on their sheet
 };
 }
 

@@ -58,8 +58,7 @@ public:
         setObjectName("TFormAddText");
         setAttribute(Qt::WA_DeleteOnClose);
         Widths->setObjectName("ComboBox5");
-        const TkvFont font = AsRich(Draft.Layer());
-        Draft.Layer().nFont = font;
+        const TkvFont& font = Record = AsRich(Draft.Layer());
         RichEdit1 = Named(new QTextEdit(this), "RichEdit1");
         RichEdit1->setAcceptRichText(false);
         RichEdit1->setTabChangesFocus(true);
@@ -116,7 +115,7 @@ private:
         const bool line = font.nStyle == tsTurnedLine;
         const TTextSpacing spacing = SpacingOf(font, graphic);
         const TTextEdge edge = EdgeOf(font, graphic);
-        const int angle = (line ? StyleAngle(font) % 360 : 0) + LayerAngle(font) % 360;
+        const int angle = ((line ? StyleAngle(font) % 360 : 0) + LayerAngle(font) % 360) % 360;
         SetLayerAngle(font, 0);
         font.nUseRTF = true;
         std::ranges::fill(font.nTextFontID, 0);
@@ -169,8 +168,8 @@ private:
         SpinEdit1->SetValue(LayerAngle(font) % 360);
         SpinEdit1->setEnabled(SpeedButton7->isChecked());
         const auto [letter, line] = SpacingOf(font, Draft.Layer().nGraphic);
-        SpinEdit2->SetValue(letter);
-        SpinEdit3->SetValue(line);
+        SetStored(SpinEdit2, letter);
+        SetStored(SpinEdit3, line);
         if (!Draft.IsNew)
             Widths->setEditText(QString::number(font.nMaxWidth));
         ShowEdge(EdgeOf(font, Draft.Layer().nGraphic));
@@ -254,7 +253,7 @@ private:
         else if (font.nStyle == tsColumns || font.nStyle == tsTurnedLine)
             font.nStyle = tsLines;
         SetLayerAngle(font, SpinEdit1->Value());
-        SetSpacing(font, graphic, {SpinEdit2->Value(), SpinEdit3->Value()});
+        SetSpacing(font, graphic, {Stored(SpinEdit2), Stored(SpinEdit3)});
         SetEdge(font, graphic, Edge());
         font.LineAlign = ComboBox4->currentIndex();
         font.nMaxWidth = LineWidth();

@@ -66,9 +66,9 @@ TkvFont StartingFont(TColor color, bool rich)
 }
 
 TTextDialog::TTextDialog(QWidget* parent, const QString& caption, TTextDraft draft, const QString& width)
-    : TDialog(parent, caption), Draft(std::move(draft))
+    : TDialog(parent, caption), Draft(std::move(draft)), Record(Draft.Layer().nFont)
 {
-    const TkvFont& font = Draft.Layer().nFont;
+    const TkvFont& font = Record;
     AddFontRow();
     ShowFont({TextOf(font.FontName), font.FontSize, font.FontStyle, font.FontColor});
     SpinEdit1 = Spin(this, "SpinEdit1", -360, 360, 0);
@@ -214,17 +214,30 @@ int TTextDialog::LineWidth() const
     return leading.match(Widths->currentText()).captured(1).toInt();
 }
 
+void TTextDialog::SetStored(TSpinEdit* field, int value)
+{
+    field->SetValue(value);
+    stored[field] = value;
+    connect(field, &TSpinEdit::Changed, this, [=, this] { stored.erase(field); });
+}
+
+int TTextDialog::Stored(TSpinEdit* field) const
+{
+    const auto kept = stored.find(field);
+    return kept == stored.end() ? field->Value() : kept->second;
+}
+
 void TTextDialog::ShowEdge(const TTextEdge& edge)
 {
     ComboBox2->setCurrentIndex(GetPenStyleID(edge.pen));
     ComboBox3->setCurrentIndex(GetFillModeID(edge.fill));
-    SpinEdit4->SetValue(edge.width);
+    SetStored(SpinEdit4, edge.width);
 }
 
 TTextEdge TTextDialog::Edge() const
 {
     return {.pen = GetPenStyle(ComboBox2->currentIndex()),
-            .width = SpinEdit4->Value(),
+            .width = Stored(SpinEdit4),
             .fill = GetFillMode(ComboBox3->currentIndex())};
 }
 
@@ -255,18 +268,26 @@ void TTextDialog::PreviewChanges()
         connect(list, &QComboBox::currentTextChanged, this, &TTextDialog::Changed);
     for (auto* box : findChildren<QCheckBox*>())
         connect(box, &QCheckBox::toggled, this, &TTextDialog::Changed);
-    Changed();
+    timer.start();
+}
+
+void TTextDialog::Changed()
+{
+    changed = true;
+    timer.start();
 }
 
 QString TTextDialog::Show()
 {
-    TkvFont font = Draft.Layer().nFont;
+    if (!changed && !Draft.IsNew)
+        return {};
+    TkvFont font = Record;
     TqzGraphic graphic = Draft.Layer().nGraphic;
     if (const QString refusal = Read(font, graphic); !refusal.isEmpty())
         return refusal;
     const TTextEffect effect{TTextEffect::TKind(ComboBox1->currentData(KindRole).toInt()),
                              ComboBox1->currentData().toString()};
-    if (!Draft.Show(font, graphic, effect))
+    if (!Draft.Show(font, graphic, effect, Place()))
         return "内存不足";
     return TextOf(font.nText).trimmed().isEmpty() ? "文字内容不能为空！" : "";
 }

@@ -9,6 +9,7 @@
 #include <QTimer>
 
 #include <array>
+#include <map>
 
 namespace kvimage
 {
@@ -50,13 +51,18 @@ protected:
 
     // Fills the records from the controls. Answers why they cannot be used, or nothing.
     virtual QString Read(TkvFont& font, TqzGraphic& graphic) = 0;
+    // Where the text begins, unless the layer stays where it is.
+    virtual std::optional<TPoint> Place() const { return {}; }
     virtual void FontChosen(int /*parts*/) {}
     virtual void Preview();
-    void Changed() { timer.start(); }
+    void Changed();
     void PreviewChanges(); // of all controls; call it when they stand
 
     void ShowFont(const TFont& font);
     void AddEffects(bool keepLast);
+    // A field keeps a stored value, even one beyond its range, until the user changes it.
+    void SetStored(TSpinEdit* field, int value);
+    int Stored(TSpinEdit* field) const;
     int LineWidth() const;
     void ShowEdge(const TTextEdge& edge);
     TTextEdge Edge() const;                                // without a ground
@@ -67,6 +73,7 @@ protected:
     static constexpr int Columns = 8;
     QGridLayout* Grid = nullptr;
     TTextDraft Draft;
+    TkvFont Record;                                              // with what the controls do not hold
     TFont Font;                                                  // as the font row shows it
     QComboBox *Cb1, *CB2;                                        // its name and size
     TSpinEdit *SpinEdit1, *SpinEdit2, *SpinEdit3, *SpinEdit4;    // angle, letter and line spacing, edge width
@@ -80,5 +87,7 @@ private:
     std::array<QToolButton*, 4> styles;
     QTimer timer;
     bool slow = false; // the last preview was
+    std::map<TSpinEdit*, int> stored;
+    bool changed = false; // by the user; before that a text keeps every pixel
 };
 }

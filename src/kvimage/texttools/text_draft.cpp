@@ -3,6 +3,7 @@
 #include "docwindow/document_window.h"
 #include "layerstyle/layer_style.h"
 #include "layerstyle/style_file.h"
+#include "model/size.h"
 #include "platform/files.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
@@ -52,15 +53,35 @@ void TTextDraft::ApplyEffect()
         LoadLayerStyle(*Document.qzImg, index, shown.Path);
 }
 
-bool TTextDraft::Show(const TkvFont& font, const TqzGraphic& graphic, const TTextEffect& effect)
+void TTextDraft::MoveTo(TPoint place)
+{
+    TqzLayer& layer = Layer();
+    if (layer.UseMark) {
+        const TBitmap& mask = before.Mark;
+        const int x = place.x - before.lx, y = place.y - before.ly;
+        layer.Mark =
+            PartOf(mask, {x, y, std::max(x + 1, mask.Width()), std::max(y + 1, mask.Height())}, clWhite);
+    }
+    layer.lx = place.x;
+    layer.ly = place.y;
+}
+
+bool TTextDraft::Show(const TkvFont& font, const TqzGraphic& graphic, const TTextEffect& effect,
+                      std::optional<TPoint> place)
 {
     return Attempt([&] {
-        TDrawn drawn = DrawText(font, graphic);
         TqzLayer& layer = Layer();
-        layer.Data = std::move(drawn.colors);
-        layer.mark8 = std::move(drawn.alpha);
-        layer.nFont = font;
-        layer.nGraphic = graphic;
+        std::optional<TDrawn> drawn;
+        if (!IsText(layer, font, graphic))
+            drawn = DrawText(font, graphic);
+        if (place && *place != TPoint{layer.lx, layer.ly})
+            MoveTo(*place);
+        if (drawn) {
+            layer.Data = std::move(drawn->colors);
+            layer.mark8 = std::move(drawn->alpha);
+            layer.nFont = font;
+            layer.nGraphic = graphic;
+        }
         shown = effect;
         ApplyEffect();
         ShowChanges(Document, chPixels);
@@ -97,7 +118,7 @@ void TTextDraft::Commit(const QString& addName)
         if (IsNew) {
             Document.AddLayerAddHistory(addName, index);
         } else {
-            Document.AddLayerChangeHistory("编辑文字", index, lpColors | lpAlpha);
+            Document.AddLayerChangeHistory("编辑文字", index, lpColors | lpAlpha | lpMask);
             Layer() = std::move(before);
         }
         if (!moved.empty())

@@ -28,7 +28,8 @@ public:
 
     TqzLayer& Layer() const;
     // False when the text cannot be drawn; the layer then stays as it was.
-    bool Show(const TkvFont& font, const TqzGraphic& graphic, const TTextEffect& effect);
+    bool Show(const TkvFont& font, const TqzGraphic& graphic, const TTextEffect& effect,
+              std::optional<TPoint> place);
     void Commit(const QString& addName); // the name of the step for a new layer
     void Cancel();
 
@@ -37,6 +38,7 @@ public:
 
 private:
     void ApplyEffect();
+    void MoveTo(TPoint place); // the mask stays where it is in the picture
     std::vector<int> DraggedAlong() const;
     void ExchangePlaces(const std::vector<int>& layers);
 
