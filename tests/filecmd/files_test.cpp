@@ -203,6 +203,22 @@ TEST_F(Files, SavingEndsWrittenCancelledOrFailed)
                 ElementsAre("《Korvane图像处理系统》不支持 .tga 格式图像的输出，请另存为其它图像格式。"));
 }
 
+TEST_F(Files, TheOldLayeredFormatAsksBeforeItLosesEffects)
+{
+    qzLoadBitmap(main, TBitmap(4, 4));
+    TForm2& document = *main.ActiveDocument();
+    document.SetFile(Path("a.qzl"));
+    Image().Layers[0].nColorAdd = true;
+    for (const auto& [answer, saved] :
+         {std::pair{QMessageBox::No, TForm1::Cancelled}, {QMessageBox::Yes, TForm1::Written}}) {
+        ExpectMessage("这种格式不能保存图像的全部内容，是否继续？", answer);
+        EXPECT_EQ(main.SaveDocument(document), saved);
+        EXPECT_EQ(QFile::exists(Path("a.qzl")), saved == TForm1::Written);
+    }
+    Image().Layers[0].nColorAdd = false;
+    EXPECT_EQ(main.SaveDocument(document), TForm1::Written);
+}
+
 TEST_F(Files, BmpKeepsItsDepth)
 {
     qzLoadBitmap(main, TBitmap(4, 4));
