@@ -26,6 +26,7 @@
 
 #include <QAction>
 #include <QColorDialog>
+#include <QDir>
 #include <QFile>
 #include <QListWidget>
 #include <QMenu>
@@ -475,6 +476,18 @@ TEST(Tips, AreShippedForToolsAndCommands)
         main.RunItem("ToolButton36"); // finds the tip of its menu item
     }
     EXPECT_EQ(pictures, 2);
+}
+
+// The text widget of the tips shows nothing at all when a page's head does not end.
+TEST(Tips, CanShowEveryPageOfTheManual)
+{
+    const QFileInfoList pages = QDir(ContentRootPath() + "Help").entryInfoList({"*.htm", "*.html"});
+    EXPECT_FALSE(pages.empty());
+    for (const QFileInfo& page : pages) {
+        QTextBrowser view;
+        view.setSource(QUrl::fromLocalFile(page.filePath()));
+        EXPECT_FALSE(view.toPlainText().isEmpty()) << page.fileName().toStdString();
+    }
 }
 
 // Three starts at once, as a file manager makes them.
