@@ -117,12 +117,14 @@ TEST(Toolbox, KeepsTheOwnColorsOfTheDialog)
         EXPECT_EQ(QColorDialog::customColor(1), Qt::yellow);
         QColorDialog::setCustomColor(1, Qt::gray);
         auto* hex = dialog.findChild<QLineEdit*>("Edit1");
+        hex->setFocus();
         hex->setCursorPosition(0);
-        QTest::keyClick(hex, 'a');
+        for (const char digit : {'f', 'f', '8', '0'}) // FF0000 has a swatch in the dialog
+            QTest::keyClick(dialog.focusWidget(), digit);
         return int(QDialog::Accepted);
     });
-    EXPECT_EQ(main.Tools().ForeColor(), ColorOf(0xA0, 0, 0));
-    EXPECT_EQ(main.ColorTable().CustomCors[0], ColorOf(0xA0, 0, 0));
+    EXPECT_EQ(main.Tools().ForeColor(), ColorOf(0xFF, 0x80, 0));
+    EXPECT_EQ(main.ColorTable().CustomCors[0], ColorOf(0xFF, 0x80, 0));
 
     TqzImageVcl& img = *Open(main, 1).qzImg;
     img.backColor = 0x123456;

@@ -116,8 +116,12 @@ bool ChooseColor(QWidget* parent, TColor& color)
     hex->SetColor(color);
     QObject::connect(&dialog, &QColorDialog::currentColorChanged, hex,
                      [hex](const QColor& current) { hex->SetColor(ColorOf(current)); });
-    QObject::connect(hex, &THexEdit::ColorTyped, &dialog,
-                     [&dialog](TColor typed) { dialog.setCurrentColor(QColorOf(typed)); });
+    QObject::connect(hex, &THexEdit::ColorTyped, &dialog, [&dialog, hex](TColor typed) {
+        const int cursor = hex->cursorPosition();
+        dialog.setCurrentColor(QColorOf(typed));
+        hex->setFocus(); // the dialog moves it to the swatch of that colour, if it has one
+        hex->setCursorPosition(cursor);
+    });
     if (ShowDialog(dialog) != QDialog::Accepted)
         return false;
     color = ColorOf(dialog.currentColor());
