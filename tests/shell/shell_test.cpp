@@ -588,9 +588,11 @@ TEST(MainWindow, ForwardsKeysThatNoEntryUses)
 
     // Space and a drag move the view, whatever has the focus.
     QWidget* const view = main.ActiveDocument()->View().viewport();
-    for (QWidget* const focus : std::initializer_list<QWidget*>{entry, list}) {
+    auto* const modes = main.LayersPalette().findChild<QComboBox*>("Cb1");
+    for (QWidget* const focus : std::initializer_list<QWidget*>{entry, list, modes}) {
         focus->setFocus();
         QTest::keyPress(focus, Qt::Key_Space);
+        EXPECT_FALSE(QApplication::activePopupWidget());
         QTest::mousePress(view, Qt::LeftButton);
         EXPECT_EQ(view->cursor().shape(), Qt::ClosedHandCursor);
         QTest::mouseRelease(view, Qt::LeftButton);

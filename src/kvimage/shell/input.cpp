@@ -30,9 +30,12 @@ static bool IsTextEntry(const QWidget* widget)
            qobject_cast<const QPlainTextEdit*>(widget) || qobject_cast<const QTextEdit*>(widget);
 }
 
-// Keys that move inside a list or press a button.
+// Keys that move inside a list or press a button. Space drops no list down: it moves the view right after a
+// choice in the list, too.
 static bool UsesKey(const QWidget* widget, int key)
 {
+    if (key == Qt::Key_Space && qobject_cast<const QComboBox*>(widget))
+        return false;
     const bool moves = (key >= Qt::Key_Home && key <= Qt::Key_PageDown) || key == Qt::Key_Space ||
                        key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape;
     return moves &&
