@@ -1,5 +1,6 @@
 #include "ui/balloon_tip.h"
 #include "ui/color_dialog.h"
+#include "ui/dialog.h"
 #include "ui/flat_style.h"
 #include "ui/formatted_text.h"
 #include "ui/long_work.h"
@@ -191,6 +192,32 @@ TEST(Balloon, ClosesWhenItsWindowLosesTheActivation)
     QEvent lost(QEvent::WindowDeactivate);
     QCoreApplication::sendEvent(&window, &lost);
     EXPECT_FALSE(balloon->isVisible());
+}
+
+TEST(Balloon, CoversNeitherItsControlNorOkNorCancel)
+{
+    struct TProbe : TDialog
+    {
+        TProbe() : TDialog(nullptr, "窗口") { Body->addWidget(Box); }
+        QWidget* const Box = new QWidget(this);
+        QWidgetList Free() const { return {Box, Ok, Cancel}; }
+    };
+    for (const QSize size : {QSize(60, 20), QSize(256, 256), QSize(400, 40)}) {
+        TProbe dialog;
+        dialog.Box->setFixedSize(size);
+        dialog.show();
+        ShowBalloonTip(dialog.Box, "提示信息",
+                       "点击鼠标可以添加曲线控制点；\n使用鼠标拖动控制点可以调整曲线。");
+        for (const QWidget* tip : dialog.findChildren<QWidget*>())
+            if (tip->windowType() == Qt::ToolTip) {
+                constexpr int Arrow = 18;
+                const QRect box = tip->geometry().adjusted(0, Arrow, 0, -Arrow);
+                for (const QWidget* kept : dialog.Free())
+                    EXPECT_FALSE(box.intersects({kept->mapToGlobal(QPoint()), kept->size()}))
+                        << size.width() << kept->objectName().toStdString();
+            }
+        CloseBalloonTip();
+    }
 }
 
 TEST(MessageBox, HasRoomForItsTitleAndItsWholeText)

@@ -5,10 +5,12 @@
 #include <QBitmap>
 #include <QFrame>
 #include <QLabel>
+#include <QListView>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPainterPath>
 #include <QPointer>
+#include <QPushButton>
 #include <QScreen>
 #include <QStyle>
 #include <QTimer>
@@ -18,7 +20,7 @@ bool ToolTipHidden = false;
 
 namespace
 {
-constexpr int ArrowHeight = 18; // past the control that it points into
+constexpr int ArrowHeight = 18;
 
 // A rounded box with an arrow at its upper or lower edge.
 class TBalloon : public QWidget
@@ -43,14 +45,44 @@ public:
         setPalette(colors);
     }
 
-    void PointAt(QPoint target, const QRect& screen)
+    // The box covers neither the control nor anything in `free`, if the screen has such a place. For that the
+    // tip may move from the target to the control's edge.
+    void PointAt(QPoint target, const QRect& control, const QRect& screen, QList<QRect> free)
     {
         adjustSize();
-        below = target.y() + height() <= screen.bottom();
-        const int left =
-            std::clamp(target.x() - 24, screen.left(), std::max(screen.left(), screen.right() - width()));
-        arrow = target.x() - left;
-        move(left, below ? target.y() : target.y() - height());
+        free << control;
+        struct TPlace
+        {
+            QPoint tip;
+            int left;
+            bool below;
+        };
+        std::vector<TPlace> places;
+        const auto add = [&](QPoint tip, int left) {
+            for (const bool under : {true, false})
+                places.push_back({tip, left, under});
+        };
+        const auto addlevel = [&](QPoint tip) {
+            for (const int before : {24, width() / 2, width() - 24})
+                add(tip, std::clamp(tip.x() - before, screen.left(),
+                                    std::max(screen.left(), screen.right() + 1 - width())));
+        };
+        addlevel(target);
+        add({control.right() + 1, target.y()}, control.right() + 1);
+        add({control.left() - 1, target.y()}, control.left() - width());
+        addlevel({target.x(), control.bottom()});
+        addlevel({target.x(), control.top()});
+        const auto fits = [&](const TPlace& place) {
+            const int top = place.tip.y() + (place.below ? ArrowHeight : ArrowHeight - height());
+            const QRect box(place.left, top, width(), height() - 2 * ArrowHeight);
+            return screen.contains(box) &&
+                   std::ranges::none_of(free, [&](const QRect& kept) { return kept.intersects(box); });
+        };
+        const auto found = std::ranges::find_if(places, fits);
+        const TPlace& place = found == places.end() ? places.front() : *found;
+        below = place.below;
+        arrow = place.tip.x() - place.left;
+        move(place.left, below ? place.tip.y() : place.tip.y() - height());
         // A mask needs no compositor.
         QBitmap shape(size());
         shape.clear();
@@ -100,6 +132,26 @@ private:
 QPointer<TBalloon> balloon;
 }
 
+static QRect OnScreen(const QWidget& widget, const QRect& part)
+{
+    return {widget.mapToGlobal(part.topLeft()), part.size()};
+}
+
+// What the user needs next: OK and Cancel, and the first row of the list below a button.
+static QList<QRect> KeptFree(const QWidget& target)
+{
+    QList<QRect> free;
+    for (const QPushButton* button : target.window()->findChildren<QPushButton*>())
+        if (button->autoDefault() && button->isVisible())
+            free << OnScreen(*button, button->rect());
+    const QWidget* const around = target.parentWidget();
+    if (const auto* list = around ? around->findChild<QListView*>({}, Qt::FindDirectChildrenOnly) : nullptr) {
+        const int row = list->visualRect(list->model()->index(0, 0)).height();
+        free << OnScreen(*list->viewport(), {0, 0, list->viewport()->width(), row});
+    }
+    return free;
+}
+
 void ShowBalloonTip(QWidget* target, const QString& title, const QString& text, int dx, int dy)
 {
     CloseBalloonTip();
@@ -107,7 +159,8 @@ void ShowBalloonTip(QWidget* target, const QString& title, const QString& text, 
         return;
     balloon = new TBalloon(target->window(), title, text);
     balloon->PointAt(target->mapToGlobal(target->rect().center()) + QPoint(dx, dy),
-                     target->screen()->availableGeometry());
+                     OnScreen(*target, target->rect()), target->screen()->availableGeometry(),
+                     KeptFree(*target));
     balloon->show();
 }
 
