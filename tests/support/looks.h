@@ -2,6 +2,7 @@
 // What can be measured of the look that all dialogs share.
 
 #include "ui/dialog.h"
+#include "ui/screen_room.h"
 
 #include <QKeyEvent>
 #include <gmock/gmock.h>
@@ -43,6 +44,8 @@ inline QStringList LookFaults(QDialog& dialog)
 {
     if (!qobject_cast<TDialog*>(&dialog))
         return {};
+    constexpr QSize LeastScreen(960, 540);
+    KeepOnScreen(dialog, LeastScreen);
     dialog.setModal(true);
     dialog.show();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
@@ -51,8 +54,9 @@ inline QStringList LookFaults(QDialog& dialog)
         if (!holds)
             faults << dialog.windowTitle() + ": " + fault;
     };
-    // What a screen of 1366 x 768 leaves beside a panel and the title bar.
-    expect(dialog.isMaximized() || (dialog.width() <= 1350 && dialog.height() <= 700), "too large");
+    expect(dialog.isMaximized() ||
+               (dialog.width() < LeastScreen.width() && dialog.height() <= LeastScreen.height() - 40),
+           QString("too large, %1 x %2").arg(dialog.width()).arg(dialog.height()));
 
     QList<QPushButton*> closers; // OK and Cancel
     for (QWidget* control : dialog.findChildren<QWidget*>()) {

@@ -57,7 +57,10 @@ static void CollectTabStops(QLayoutItem& item, QWidgetList& stops)
         }
     } else if (widget && widget->focusPolicy() & Qt::TabFocus)
         stops << widget;
-    else if (QLayout* const layout = widget ? widget->layout() : item.layout())
+    else if (auto* const area = qobject_cast<QScrollArea*>(widget)) {
+        QWidgetItem page(area->widget());
+        CollectTabStops(page, stops);
+    } else if (QLayout* const layout = widget ? widget->layout() : item.layout())
         for (int i = 0; i < layout->count(); ++i)
             CollectTabStops(*layout->itemAt(i), stops);
     else if (widget)

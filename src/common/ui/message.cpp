@@ -1,8 +1,11 @@
 #include "ui/message.h"
 
+#include "ui/screen_room.h"
+
 #include <QGuiApplication>
 #include <QLabel>
 #include <QScopeGuard>
+#include <QScreen>
 
 std::function<int(const QString& text)> MessageAnswer;
 std::function<int(QDialog& dialog)> DialogAnswer;
@@ -44,5 +47,6 @@ int ShowDialog(QDialog& dialog)
         return answer;
     }
     const auto arrow = ArrowCursor();
+    KeepOnScreen(dialog, dialog.screen()->availableSize());
     return dialog.exec();
 }

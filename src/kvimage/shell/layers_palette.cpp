@@ -145,6 +145,7 @@ void THistory::MakeList(QWidget* page)
     Lv = Named(new TLayerList(page, Dropped), "Lv");
     Lv->viewport()->setCursor(Qt::PointingHandCursor);
     Lv->setColumnCount(3);
+    Lv->setMinimumHeight(34); // a low screen has room for one layer
     Lv->setHeaderHidden(true);
     Lv->setRootIsDecorated(false);
     Lv->setUniformRowHeights(true);

@@ -122,7 +122,7 @@ QWidget* TOpn::MakeThumbnail()
     column->setContentsMargins(3, 3, 3, 2);
     column->setSpacing(3);
     Image1 = Named(new TThumbnail(page), "Image1");
-    Image1->setMinimumSize(186, 95);
+    Image1->setMinimumSize(186, 60);
     Image1->setMouseTracking(true);
     column->addWidget(Image1, 1);
     connect(Image1, &TThumbnail::Moved, this, [this](int dx, int dy) { main.ScrAddXY(dx, dy); });

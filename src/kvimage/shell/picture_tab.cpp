@@ -114,6 +114,7 @@ TPictureTab::TPictureTab(TForm1& main, QWidget* parent, const char* listname, co
     column->setSpacing(3);
     column->addLayout(buttons);
     column->addWidget(list, 1);
+    list->setMinimumHeight(34);
     connect(list, &QListView::doubleClicked, this, &TPictureTab::UseSelected);
     connect(list, &QListView::pressed, this, CloseBalloonTip);
     connect(list, &QWidget::customContextMenuRequested, this, &TPictureTab::ShowListMenu);

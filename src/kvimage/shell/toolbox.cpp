@@ -128,6 +128,13 @@ static const TVariants Variants[] = {
       {tcDiagonalGradient, nullptr}}},
 };
 
+// As many as all tools and both colours need on the lower screens.
+static int ToolColumns(const QScreen& screen)
+{
+    const int height = screen.availableSize().height();
+    return height >= LowScreen ? 2 : height >= 600 ? 3 : 4;
+}
+
 TTools::TTools(TForm1& main) : TPaletteWindow(&main, "TTools", "工具箱", Qt::LeftDockWidgetArea), main(main)
 {
     auto* body = new QWidget(this);
@@ -141,12 +148,15 @@ TTools::TTools(TForm1& main) : TPaletteWindow(&main, "TTools", "工具箱", Qt::
     auto* panel = Named(new QWidget(body), "Panel1");
     MakeButtons(panel);
     column->addWidget(panel);
-    column->addWidget(MakeColors(body), 0, Qt::AlignHCenter);
+    const bool wide = ToolColumns(*screen()) > 2;
+    auto* const foot = new QBoxLayout(wide ? QBoxLayout::LeftToRight : QBoxLayout::TopToBottom);
+    column->addLayout(foot);
+    foot->addWidget(MakeColors(body), 0, Qt::AlignCenter);
     auto* phone = IconButton(body, "SpeedButton38", "获取手机中的图像或者将当前图像发送到手机", Icon("phone"),
                              {32, 32});
     // Not attached: it also works while the options hide the tool bar's button.
     connect(phone, &QAbstractButton::clicked, this, [&main] { RunHandler(main, *main.Item("ToolButton5")); });
-    column->addWidget(phone, 0, Qt::AlignHCenter);
+    foot->addWidget(phone, 0, Qt::AlignCenter);
 
     // A low window cuts the toolbox off; the wheel brings the rest.
     auto* view = new QScrollArea(this);
@@ -182,6 +192,7 @@ void TTools::MakeButtons(QWidget* panel)
     auto* grid = new QGridLayout(panel);
     grid->setContentsMargins(0, 0, 0, 0);
     grid->setSpacing(0);
+    const int columns = ToolColumns(*screen());
     int place = 0;
     for (const TToolButton& tool : Tools) {
         if (!*tool.Button)
@@ -191,7 +202,7 @@ void TTools::MakeButtons(QWidget* panel)
         button->setCheckable(true);
         button->setProperty("Tag", tool.Code);
         button->setEnabled(HasTool(tool.Code));
-        grid->addWidget(button, place / 2, place % 2);
+        grid->addWidget(button, place / columns, place % columns);
         buttons.insert(tool.Code, button);
         place++;
         connect(button, &QToolButton::clicked, this, [this, button] { Click(button); });
