@@ -110,7 +110,8 @@ private:
     // From the centre to a hue in one of the bands, and Outside.
     [[gnu::always_inline]] void GetDistance(const TFour& H, TFour& distance) const
     {
-        const bool below = outerlow<0, above = outerhigh> 360;
+        const bool below = outerlow < 0;
+        const bool above = outerhigh > 360;
         const TFour way = H - center, direct = way < 0 ? -way : way, around = 360 - direct;
         const double from = below ? outerlow + 360 : outerlow, to = above ? outerhigh - 360 : outerhigh;
         if (below && above)

@@ -46,10 +46,7 @@ void WarnOfAnimation(const TqzImageVcl& img)
 // Of the colours that no visible pixel of the frame has.
 TColor KeyColorOf(const TGIFFrame& frame, TColor wanted)
 {
-    std::array<bool, 256> used{};
-    for (int y = 0; y < frame.Image.Height(); ++y)
-        for (int x = 0; x < frame.Image.Width(); ++x)
-            used[frame.Image.Row(y)[x]] = true;
+    const std::array<bool, 256> used = UsedEntries(frame.Image);
     std::vector<bool> visible(ColorCount);
     for (int i = 0; i < 256; ++i)
         if (used[i] && i != frame.TransparentIndex)

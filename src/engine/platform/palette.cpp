@@ -12,6 +12,14 @@ uint8_t NearestEntry(const TPalette& palette, int count, TColor color)
     return std::min_element(palette.begin(), palette.begin() + count, nearer) - palette.begin();
 }
 
+std::array<bool, 256> UsedEntries(const TBitmap& bmp)
+{
+    std::array<bool, 256> used{};
+    for (int y = 0; y < bmp.Height(); ++y)
+        std::for_each_n(bmp.Row(y), bmp.Width(), [&](uint8_t entry) { used[entry] = true; });
+    return used;
+}
+
 TColor UnusedColor(const std::vector<bool>& visible, TColor wanted)
 {
     std::pair<int, TColor> best{INT_MAX, wanted};

@@ -3,16 +3,12 @@
 #include "platform/bitmap.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <vector>
 
 // Returns the nearest of the first `count` palette entries; a tie goes to the lowest index.
 uint8_t NearestEntry(const TPalette& palette, int count, TColor color);
-
-// A GIF file has one key colour for its clear pixels. This is the nearest to the wanted one that no visible
-// pixel has: `visible` holds an entry for each colour.
-constexpr int ColorCount = 1 << 24;
-TColor UnusedColor(const std::vector<bool>& visible, TColor wanted);
 
 // The same, faster for many pixels: it keeps the candidate entries for each small cube of colours.
 class TNearestEntries
@@ -46,3 +42,11 @@ private:
 
     std::vector<uint8_t> Candidates(int r, int g, int b) const;
 };
+
+// Which entries the pixels of an 8-bit picture have.
+std::array<bool, 256> UsedEntries(const TBitmap& bmp);
+
+// A GIF file has one key colour for its clear pixels. This is the nearest to the wanted one that no visible
+// pixel has: `visible` holds an entry for each colour.
+constexpr int ColorCount = 1 << 24;
+TColor UnusedColor(const std::vector<bool>& visible, TColor wanted);

@@ -2,6 +2,7 @@
 
 #include "animation/pictures.h"
 #include "platform/files.h"
+#include "platform/palette.h"
 
 #include <QFile>
 

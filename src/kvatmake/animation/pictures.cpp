@@ -3,6 +3,7 @@
 #include "codecs/pictures.h"
 #include "platform/canvas.h"
 #include "platform/memory.h"
+#include "platform/palette.h"
 #include "raster/resample.h"
 
 #include <algorithm>
@@ -84,19 +85,11 @@ TColor UnusedColor(const TBitmap& bmp)
 {
     if (const auto key = UnusedKeyColor(bmp))
         return *key;
-    std::vector<bool> used(1 << 24);
+    std::vector<bool> used(ColorCount);
     for (int y = 0; y < bmp.Height(); ++y)
         for (int x = 0; x < bmp.Width(); ++x)
             used[bmp.Color(x, y)] = true;
-    return TColor(std::ranges::find(used, false) - used.begin()) & 0xFFFFFF;
-}
-
-std::array<bool, 256> UsedEntries(const TBitmap& bmp)
-{
-    std::array<bool, 256> used{};
-    for (int y = 0; y < bmp.Height(); ++y)
-        std::for_each_n(bmp.Row(y), bmp.Width(), [&](uint8_t entry) { used[entry] = true; });
-    return used;
+    return ::UnusedColor(used, clBlack);
 }
 
 void CopyBmpExceptColor(const TBitmap& src, TBitmap& dst, TColor key, int left, int top)

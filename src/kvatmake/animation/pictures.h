@@ -30,8 +30,6 @@ TPoint FindCor(const TBitmap& bmp, TColor color);
 std::optional<TColor> UnusedKeyColor(const TBitmap& bmp);
 // The same, or any other colour.
 TColor UnusedColor(const TBitmap& bmp);
-// Which palette entries the pixels of an 8-bit picture have.
-std::array<bool, 256> UsedEntries(const TBitmap& bmp);
 // The target has 24 bits.
 void CopyBmpExceptColor(const TBitmap& src, TBitmap& dst, TColor key, int left, int top);
 

@@ -81,9 +81,10 @@ TForm7::TForm7(TForm2& document)
 
     const TAnimation& amn = document.Amn;
     if (amn.Selid + 1 < amn.FrameCnt()) {
-        const TAmnrcd next = AsSeen(amn, amn.Selid + 1);
-        const bool builds = TPlayer().BuildsOnOthers(amn, amn.Selid + 1);
-        Image1->Show(builds ? Cropped(*next.nBmp, source.Box()) : *next.nBmp);
+        const int next = amn.Selid + 1;
+        TPlayer player;
+        Image1->Show(player.BuildsOnOthers(amn, next) ? Cropped(player.Play(amn, next).Colors, source.Box())
+                                                      : In24Bits(*amn.Frames[next].nBmp));
         target = Resampled(Image1->Picture(), SizeOf(tmpbmp), MachineThreads());
     }
     const QColor face = palette().color(QPalette::Window);

@@ -134,8 +134,8 @@ private:
             const int lowest = level <= lvWhite ? level : 0;
             edits << Spin(this, QString("SpinEdit%1").arg(level + 1), lowest, 255, NeutralLevels[level]);
         }
-        auto *const input = new TScale(this, "Image2", edits.first(3)), *const output = new TScale(
-                                                                            this, "Image3", edits.last(2));
+        auto* const input = new TScale(this, "Image2", edits.first(3));
+        auto* const output = new TScale(this, "Image3", edits.last(2));
         auto* const Bk1 = new TMarker(input, "Bk1", Qt::black, edits[lvBlack]);
         auto* const Wl1 = new TMarker(input, "Wl1", Qt::white, edits[lvWhite]);
         auto* const HD1 = new TMarker(input, "HD1", Qt::gray, edits[lvMiddle]);
