@@ -9,6 +9,11 @@ inline QColor QColorOf(TColor color)
 {
     return {RedOf(color), GreenOf(color), BlueOf(color)};
 }
+// White, or grey behind a text that is too light for it.
+inline QColor GroundOfText(TColor color)
+{
+    return LumaOf(PixelOf(color)) > 200 ? Qt::darkGray : Qt::white;
+}
 inline TColor ColorOf(const QColor& color)
 {
     return ColorOf(color.red(), color.green(), color.blue());

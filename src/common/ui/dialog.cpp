@@ -12,7 +12,7 @@ static bool LacksNumber(QDialog& dialog)
     }
     for (TSpinEdit* field : dialog.findChildren<TSpinEdit*>())
         if (field->Empty() && field->isEnabled() && field->isVisibleTo(&dialog)) {
-            ShowMessage(&dialog, "请输入正确的数值。", QMessageBox::Critical);
+            ShowError(&dialog, "请输入正确的数值。");
             field->setFocus(Qt::TabFocusReason);
             return true;
         }

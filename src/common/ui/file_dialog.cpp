@@ -205,6 +205,5 @@ QString ChooseFolder(QWidget* parent, const QString& title, const QString& start
 
 bool MayReplace(QWidget* parent, const QString& path)
 {
-    return ShowMessage(parent, QFileInfo(path).fileName() + " 已经存在，要替换它吗？", QMessageBox::Question,
-                       QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+    return Confirms(parent, QFileInfo(path).fileName() + " 已经存在，要替换它吗？");
 }

@@ -55,8 +55,7 @@ private:
     {
         QPalette colors = palette();
         colors.setColor(QPalette::WindowText, QColorOf(color->SelColor()));
-        colors.setColor(QPalette::Window,
-                        LumaOf(PixelOf(color->SelColor())) > 200 ? Qt::darkGray : Qt::white);
+        colors.setColor(QPalette::Window, GroundOfText(color->SelColor()));
         sample->setPalette(colors);
         sample->setFont(FontOf(Font()));
     }

@@ -4,6 +4,7 @@
 
 #include <QGuiApplication>
 #include <QLabel>
+#include <QLineEdit>
 #include <QScopeGuard>
 #include <QScreen>
 
@@ -37,6 +38,26 @@ int ShowMessage(QWidget* parent, const QString& text, QMessageBox::Icon icon,
         label && label->sizeHint().width() < TitleRoom)
         label->setMinimumWidth(TitleRoom);
     return box.exec();
+}
+
+void ShowError(QWidget* parent, const QString& text)
+{
+    ShowMessage(parent, text, QMessageBox::Critical);
+}
+
+bool Refuse(QWidget* field, const QString& text)
+{
+    ShowError(field->window(), text);
+    field->setFocus();
+    if (auto* const edit = qobject_cast<QLineEdit*>(field))
+        edit->selectAll();
+    return false;
+}
+
+bool Confirms(QWidget* parent, const QString& question)
+{
+    return ShowMessage(parent, question, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) ==
+           QMessageBox::Yes;
 }
 
 int ShowDialog(QDialog& dialog)

@@ -1,5 +1,5 @@
 #pragma once
-// Every message box and modal dialog goes through these two, so that a test can answer them.
+// Every message box and modal dialog goes through ShowMessage and ShowDialog, so that a test can answer them.
 
 #include <QDialog>
 #include <QMessageBox>
@@ -8,6 +8,10 @@
 
 int ShowMessage(QWidget* parent, const QString& text, QMessageBox::Icon icon = QMessageBox::Information,
                 QMessageBox::StandardButtons buttons = QMessageBox::Ok);
+void ShowError(QWidget* parent, const QString& text);
+// Shows the error and puts the cursor into the field that has it. Always false.
+bool Refuse(QWidget* field, const QString& text);
+bool Confirms(QWidget* parent, const QString& question); // asks Yes or No
 int ShowDialog(QDialog& dialog);
 
 // A test's answers; none outside tests.

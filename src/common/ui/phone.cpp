@@ -10,8 +10,7 @@ void SendToPhone(QWidget* parent, const std::function<QString()>& file)
     const auto window = FindLinkedWindow("TkvHttpSvrForm", {});
     const QString program = ProgramPath() + "kvsvr";
     if (!window && !QFileInfo(program).isFile()) {
-        ShowMessage(parent, "未找到与手机通信所需的文件，请重新安装完整版的《Korvane图像处理系统》",
-                    QMessageBox::Critical);
+        ShowError(parent, "未找到与手机通信所需的文件，请重新安装完整版的《Korvane图像处理系统》");
         return;
     }
     const QString path = file ? file() : QString();

@@ -49,7 +49,7 @@ bool MayCaptureScreen(QWidget* parent)
 {
     if (CanCaptureScreen())
         return true;
-    ShowMessage(parent, "捕获屏幕需要 X11 会话，请在登录时选择 Xorg。", QMessageBox::Critical);
+    ShowError(parent, "捕获屏幕需要 X11 会话，请在登录时选择 Xorg。");
     return false;
 }
 

@@ -40,7 +40,7 @@ QString WebAddress(const QString& path)
 static bool Reported(QWidget* parent, bool opened, const QString& what)
 {
     if (!opened)
-        ShowMessage(parent, "无法打开 " + what + "！", QMessageBox::Critical);
+        ShowError(parent, "无法打开 " + what + "！");
     return opened;
 }
 
@@ -84,8 +84,7 @@ void OpenHelp(QWidget* parent, const QString& address)
     }
     const QString file = FindFile(ContentRootPath() + page.section('#', 0, 0));
     if (!QFileInfo(file).isFile()) {
-        ShowMessage(parent, "未找到帮助文件！\n\n请到软件主页下载完整的软件安装包重新进行安装。",
-                    QMessageBox::Critical);
+        ShowError(parent, "未找到帮助文件！\n\n请到软件主页下载完整的软件安装包重新进行安装。");
         return;
     }
     QUrl url = QUrl::fromLocalFile(file);

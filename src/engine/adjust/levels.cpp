@@ -178,7 +178,7 @@ bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZF
     const TSelRgn& sel = img.SelRgn;
     if (bmp.Bits() != 24)
         return GetBmpZft(bmp, id, zftrcd);
-    const TqzLayer& layer = img.Layers[img.CurrID];
+    const TqzLayer& layer = img.CurrentLayer();
     const int dx = layer.lx - sel.Lx, dy = layer.ly - sel.Ly;
     const TRect area = sel.nSeled ? Intersection(bmp.Box(), sel.nRgn.Box().Moved(-dx, -dy)) : bmp.Box();
     zftrcd.AllCnt = 0;

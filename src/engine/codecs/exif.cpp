@@ -72,14 +72,14 @@ private:
 };
 
 // The directory that an item belongs to.
-enum TPart
+enum TDirectory
 {
     Main,
     Details,
     Position
 };
 
-TPart PartOf(uint16_t id)
+TDirectory DirectoryOf(uint16_t id)
 {
     const bool title = id >= 0x9C9B && id <= 0x9C9F;
     return id < 32 ? Position : id >= 0x829A && id < 0xC000 && !title ? Details : Main;
@@ -110,7 +110,7 @@ QByteArray WriteExif(const std::vector<TExifItem>& items)
     std::vector<TExifItem> parts[3];
     for (const TExifItem& item : items)
         if (UnitOf(item.Type) > 0 && !item.Value.isEmpty())
-            parts[PartOf(item.Id)].push_back(item);
+            parts[DirectoryOf(item.Id)].push_back(item);
     QByteArray out("Exif\0\0II*\0\x08\0\0\0", Prefix + 8);
 
     // The main directory comes first and points at the two others, which are laid out behind it.
@@ -122,7 +122,7 @@ QByteArray WriteExif(const std::vector<TExifItem>& items)
     };
     const int links = !parts[Details].empty() + !parts[Position].empty();
     quint32 next = quint32(8 + sizeOf(parts[Main], links));
-    for (const TPart part : {Details, Position}) {
+    for (const TDirectory part : {Details, Position}) {
         if (parts[part].empty())
             continue;
         QByteArray link;

@@ -287,7 +287,7 @@ bool AddCalendarLayer(TqzImageVcl& img, const TRiLiRcd& calendar, const TAlmanac
         const TDrawn drawn = DrawCalendar(calendar, almanac);
         if (!AddCentredLayer(img, drawn.colors, drawn.alpha, "日历"))
             return false;
-        MarkAsCalendar(img.Layers[img.CurrID], calendar, img.backColor);
+        MarkAsCalendar(img.CurrentLayer(), calendar, img.backColor);
         return true;
     });
 }

@@ -74,7 +74,7 @@ TSelRgn ReadSelection(const TqzImageVcl& img, const QByteArray& stream)
     Require(std::memcmp(head.magic, Magic, sizeof Magic) == 0 && head.kind <= skCurve);
 
     const TSelRgn& old = img.SelRgn;
-    const TqzLayer& layer = img.Layers[img.CurrID];
+    const TqzLayer& layer = img.CurrentLayer();
     const TPoint origin = Near(head.Lx, head.Ly);
     const auto onlayer = [&](TPoint p) {
         return Near(int64_t(p.x) + origin.x - layer.lx, int64_t(p.y) + origin.y - layer.ly);

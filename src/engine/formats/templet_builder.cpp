@@ -181,7 +181,7 @@ struct TLayerBuilder
     const TTempletInput& input;
     const TAlmanac& almanac;
 
-    TqzLayer& Layer() const { return img.Layers[img.CurrID]; }
+    TqzLayer& Layer() const { return img.CurrentLayer(); }
 
     void Build() const
     {

@@ -259,6 +259,11 @@ QByteArray StyleOf(const TqzLayer& layer)
 }
 }
 
+QString NullStyle()
+{
+    return FindFile(ContentRootPath() + "null.style");
+}
+
 bool SaveLayerStyle(const TqzImageVcl& img, int index, const QString& filename)
 {
     return Attempt([&] { return ReplaceFile(filename, StyleOf(img.Layers[index])); });

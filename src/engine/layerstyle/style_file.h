@@ -33,6 +33,9 @@ constexpr auto CopyLightRcdExToEx2 = CopyExToEx2<TLightRcdEx2>;
 constexpr auto CopyBevelAndEmbossRcdExToEx2 = CopyExToEx2<TBevelAndEmbossRcdEx2>;
 constexpr auto CopyDrawFrameRcdExToEx2 = CopyExToEx2<TDrawFrameRcdEx2>;
 
+// The shipped style that switches every effect off.
+QString NullStyle();
+
 bool SaveLayerStyle(const TqzImageVcl& img, int index, const QString& filename);
 
 // The same for a stream; the stream's position does not change.

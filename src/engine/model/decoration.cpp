@@ -23,7 +23,7 @@ bool AddCentredLayer(TqzImageVcl& img, const TBitmap& srcbmp, const TBitmap& msk
         TCanvas(alpha).Draw(0, 0, mskbmp);
         if (!img.AddLayerFromBitmap(srcbmp))
             return false;
-        TqzLayer& layer = img.Layers[img.CurrID];
+        TqzLayer& layer = img.CurrentLayer();
         if (!mskbmp.Empty())
             layer.mark8 = std::move(alpha);
         if (!layername.isEmpty())
@@ -64,7 +64,7 @@ static bool InsertFrameLayer(TqzImageVcl& img, TFrameSource source)
     if (!img.InsertLayer1(photo, TBitmap(1, 1)))
         return false;
     if (source == fsPalette)
-        img.Layers[photo].nLayerGroup = img.Layers[img.CurrID].nLayerGroup = group;
+        img.Layers[photo].nLayerGroup = img.CurrentLayer().nLayerGroup = group;
     return true;
 }
 
@@ -89,7 +89,7 @@ bool FitPhotoFrame(TqzImageVcl& img, const QString& filename, TFrameSource sourc
         } else if (!InsertFrameLayer(img, source)) {
             return false;
         }
-        TqzLayer &frame = img.Layers[img.CurrID], &made = aside->Layers[0];
+        TqzLayer &frame = img.CurrentLayer(), &made = aside->Layers[0];
         frame.Data = std::move(made.Data);
         frame.mark8 = std::move(made.mark8);
         if (made.UseMark)

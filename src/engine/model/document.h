@@ -140,6 +140,8 @@ public:
     int LayerCount = 0;
     int CurrID = 0;
     TqzLayer Layers[MaxLayers];
+    TqzLayer& CurrentLayer() { return Layers[CurrID]; }
+    const TqzLayer& CurrentLayer() const { return Layers[CurrID]; }
 
     // The canvas.
     int PicWidth = 0, PicHeight = 0;

@@ -27,7 +27,7 @@ bool TqzImageVcl::CreateLayerCopyed(int index)
         copy.nRiLiInfo = {};
         CurrID = index + 1;
         std::move_backward(Layers + CurrID, Layers + LayerCount, Layers + LayerCount + 1);
-        Layers[CurrID] = std::move(copy);
+        CurrentLayer() = std::move(copy);
         ++LayerCount;
         return true;
     });

@@ -185,15 +185,6 @@ TBitmap WholeMask(const TqzLayer& layer)
     return mask;
 }
 
-TBitmap PartOf(const TBitmap& bitmap, const TRect& part, TColor outside)
-{
-    TBitmap result = TBitmap::Raw(part.Width(), part.Height(), bitmap.Bits());
-    if (Intersection(part, bitmap.Box()) != part)
-        result.FillColor(outside);
-    TCanvas(result).Draw(-part.left, -part.top, bitmap);
-    return result;
-}
-
 void SetFrame(TqzLayer& layer, const TRect& frame, TColor color, TColor alpha)
 {
     TBitmap data = PartOf(layer.Data, frame, color), mark8 = PartOf(layer.mark8, frame, alpha),

@@ -20,9 +20,6 @@ TLayerState StateOf(const TqzLayer& layer);
 // The mask as large as the pixels that it covers.
 TBitmap WholeMask(const TqzLayer& layer);
 
-// A part of a bitmap, in one colour where the bitmap has no pixels.
-TBitmap PartOf(const TBitmap& bitmap, const TRect& part, TColor outside);
-
 // The planes of a layer take another frame, given in its pixels. New area has these colours, that of a mask
 // is white. The layer keeps its position.
 void SetFrame(TqzLayer& layer, const TRect& frame, TColor color = clWhite, TColor alpha = clBlack);

@@ -444,3 +444,20 @@ QImage ImageOf(const TBitmap& bitmap)
                   QImage::Format_ARGB32)
         .copy();
 }
+
+TBitmap PartOf(const TBitmap& bitmap, const TRect& part, TColor outside)
+{
+    TBitmap result = TBitmap::Raw(part.Width(), part.Height(), bitmap.Bits());
+    if (bitmap.HasOwnPalette())
+        result.SetPalette(bitmap.Palette());
+    const TRect seen = Intersection(part, bitmap.Box());
+    if (seen != part)
+        result.FillColor(outside);
+    if (seen.Empty())
+        return result;
+    const int bytes = bitmap.Bits() / 8;
+    for (int y = seen.top; y < seen.bottom; ++y)
+        std::memcpy(result.Row(y - part.top) + (seen.left - part.left) * bytes,
+                    bitmap.Row(y) + seen.left * bytes, std::size_t(seen.Width()) * bytes);
+    return result;
+}

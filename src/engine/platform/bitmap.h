@@ -112,6 +112,9 @@ template <class F> void WithPixelType(const TBitmap& bitmap, F work)
         work(TPixel32());
 }
 
+// A part of a bitmap of at least 8 bits, in one colour where the bitmap has no pixels.
+TBitmap PartOf(const TBitmap& bitmap, const TRect& part, TColor outside = clWhite);
+
 // The planes of a document: an 8-bit copy always carries the grey palette, so a byte is its value.
 class TkvBitmapEx : public TBitmap
 {

@@ -18,9 +18,7 @@ TBitmap In24Bits(TBitmap bmp)
 
 TBitmap Cropped(const TBitmap& bmp, const TRect& box)
 {
-    TBitmap part(box.Width(), box.Height());
-    TCanvas(part).Draw(-box.left, -box.top, bmp);
-    return part;
+    return In24Bits(PartOf(bmp, box));
 }
 
 TBitmap Resampled(const TBitmap& src, TSize size, int threads)

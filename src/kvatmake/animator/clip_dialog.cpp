@@ -107,7 +107,7 @@ public:
             Pb->update();
             LetWindowsPaint();
         };
-        if (Attempt(main, "正在截取视频片段...", [&] { main.NewDocument(source.Cut(clip, work)); }))
+        if (Perform(main, "正在截取视频片段...", [&] { main.NewDocument(source.Cut(clip, work)); }))
             TDialog::accept();
         PB1->reset();
         PB1->hide();
@@ -278,10 +278,9 @@ void ToolButton30Click(TForm1& main)
         QFile::exists(ReadSetting(TRoot::User, "Software\\Korvane电子相册制作", "Path").value_or(""))) {
         TForm81 dialog(main);
         ShowDialog(dialog);
-    } else if (ShowMessage(&main,
-                           "该功能需要安装《Korvane电子相册制作》才可以使用，未找到《Korvane电子相册制作》，"
-                           "现在是否要下载安装《Korvane电子相册制作》？",
-                           QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes) {
+    } else if (Confirms(&main,
+                        "该功能需要安装《Korvane电子相册制作》才可以使用，未找到《Korvane电子相册制作》，"
+                        "现在是否要下载安装《Korvane电子相册制作》？")) {
         OpenWebPage(&main, "/kvalbum/");
     }
 }

@@ -18,7 +18,7 @@ TCommands::TFunction OnDocument(std::function<void(TForm2&)> handler)
     };
 }
 
-bool Attempt(TForm1& main, const QString& status, const std::function<void()>& work)
+bool Perform(TForm1& main, const QString& status, const std::function<void()>& work)
 {
     QWidget* const dialog = QApplication::activeModalWidget();
     try {
@@ -35,7 +35,7 @@ bool Attempt(TForm1& main, const QString& status, const std::function<void()>& w
 
 bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation&)>& work, const TChange& how)
 {
-    return Attempt(document.Main, how.Status, [&] {
+    return Perform(document.Main, how.Status, [&] {
         TAnimation changed = document.Amn;
         work(changed);
         KeepPlaying(document.Amn, changed);
@@ -44,11 +44,6 @@ bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation&)>& w
         document.Amn = std::move(changed);
         document.Changed();
     });
-}
-
-void ShowError(QWidget* parent, const QString& text)
-{
-    ShowMessage(parent, text, QMessageBox::Critical);
 }
 
 QString DelayText(int delay)
@@ -67,11 +62,8 @@ try {
 std::optional<int> CheckedDelay(QLineEdit& edit)
 {
     const std::optional<int> delay = DelayOf(edit.text());
-    if (!delay) {
-        ShowError(edit.window(), "请输入正确的时间（秒），例如 0.5。");
-        edit.setFocus();
-        edit.selectAll();
-    }
+    if (!delay)
+        Refuse(&edit, "请输入正确的时间（秒），例如 0.5。");
     return delay;
 }
 }

@@ -22,20 +22,18 @@ using TNeeds = TRegistry<TForm1, bool>;
 TCommands::TFunction OnDocument(std::function<void(TForm2& document)> handler);
 
 // Works under the busy cursor and the status text. An exception ends as an error box and gives false.
-bool Attempt(TForm1& main, const QString& status, const std::function<void()>& work);
+bool Perform(TForm1& main, const QString& status, const std::function<void()>& work);
 
 struct TChange
 {
     QString Status = "正在处理...";
     bool Snapshot = true; // Undo takes it back
 };
-// Attempts the work on a copy; meanwhile document.Amn still holds the frames as they were. On success all
+// Performs the work on a copy; meanwhile document.Amn still holds the frames as they were. On success all
 // frames that the work did not change play as before (KeepPlaying); it records the snapshot, takes the copy,
 // marks the document changed and refreshes all. On failure nothing has changed.
 bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation& amn)>& work,
                      const TChange& how = {});
-
-void ShowError(QWidget* parent, const QString& text);
 
 // Seconds as a text and delays in hundredths; halves go to even. Nothing for a text that is no number.
 QString DelayText(int delay);

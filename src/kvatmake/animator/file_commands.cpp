@@ -30,7 +30,7 @@ bool LoadFileName(TForm1& main, const QString& filename)
     const QFileInfo file(FindFile(filename));
     const QString path = file.absoluteFilePath();
     return file.isFile() && isGiffile(path) &&
-           Attempt(main, Loading, [&] { main.NewDocument(OpenAnimation(path, main.Work()), path); });
+           Perform(main, Loading, [&] { main.NewDocument(OpenAnimation(path, main.Work()), path); });
 }
 
 void OpenCommandLine(TForm1& main, QString parameter)
@@ -50,7 +50,7 @@ static void N1Click(TForm1& main)
     TForm3 dialog(&main);
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
-    Attempt(main, TChange().Status, [&] {
+    Perform(main, TChange().Status, [&] {
         TAnimation amn = AnimationOf(TBitmap(dialog.Size().width, dialog.Size().height));
         amn.Selected().nTransparent = true;
         main.NewDocument(std::move(amn));
@@ -65,7 +65,7 @@ static void O1Click(TForm1& main)
     if (isGiffile(path))
         LoadFileName(main, path);
     else if (!path.isEmpty())
-        Attempt(main, Loading, [&] { main.NewDocument(AnimationOf(PictureOrError(path))); });
+        Perform(main, Loading, [&] { main.NewDocument(AnimationOf(PictureOrError(path))); });
 }
 
 TBitmap PictureOrError(const QString& path)
@@ -78,7 +78,7 @@ TBitmap PictureOrError(const QString& path)
 
 bool SaveGIF(TForm2& document, const QString& filename)
 {
-    return Attempt(document.Main, "正在保存动画...",
+    return Perform(document.Main, "正在保存动画...",
                    [&] { WriteAnimation(document.Amn, filename, document.Main.Work()); });
 }
 
@@ -109,7 +109,7 @@ void SaveBitmapAs(TForm1& main, const TBitmap& bmp, const QString& proposed)
     const QString path = AskSaveName(&main, {"位图文件", {"bmp"}}, proposed);
     if (path.isEmpty())
         return;
-    Attempt(main, "正在保存图片...", [&] {
+    Perform(main, "正在保存图片...", [&] {
         if (!ReplaceFile(path, WriteBmp(bmp)))
             throw TAnimationError("无法保存文件 " + path);
     });

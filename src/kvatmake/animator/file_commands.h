@@ -18,7 +18,7 @@ bool SaveGIF1(TForm2& document, const QString& filename);
 // To its own file; an untitled document asks for one. False also when the user cancels.
 bool Save(TForm2& document);
 
-// LoadPictureFile for Attempt: a file that cannot be read throws.
+// LoadPictureFile for Perform: a file that cannot be read throws.
 TBitmap PictureOrError(const QString& path);
 
 // Empty when the user cancels.

@@ -135,8 +135,7 @@ static TCommands::TFunction MoveFrame(int step)
 // Edit > Delete the frame
 static void D1Click(TForm2& document)
 {
-    if (ShowMessage(&document.Main, "确实要删除当前帧吗？", QMessageBox::Question,
-                    QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+    if (!Confirms(&document.Main, "确实要删除当前帧吗？"))
         return;
     if (document.Amn.FrameCnt() == 1)
         return ShowError(&document.Main, "动画只有一帧，不能删除唯一的一帧。");

@@ -58,7 +58,7 @@ public:
         if (!delay)
             return;
         TAnimation amn{Canvas().width, Canvas().height};
-        const bool whole = Attempt(main, "正在生成动画...", [&] {
+        const bool whole = Perform(main, "正在生成动画...", [&] {
             for (int i = 0; i < files.size(); ++i) {
                 main.ShowProgress(int(files.size()), i + 1);
                 if (ExtensionOf(files[i]) == "gif")

@@ -46,7 +46,7 @@ private:
 static void ImportPicture(TForm2& document, const QString& path)
 {
     TBitmap picture;
-    if (!Attempt(document.Main, "正在载入图片...", [&] { picture = PictureOrError(path); }))
+    if (!Perform(document.Main, "正在载入图片...", [&] { picture = PictureOrError(path); }))
         return;
     const TSize canvas = document.Amn.Size();
     const bool large = Exceeds(SizeOf(picture), canvas);

@@ -327,7 +327,7 @@ private:
         if (now - startTM > MaxRecTime || panel->StopKeyIsDown())
             return accept();
         if (now - LastCapTime > 1000.0 / panel->SpinEdit3->Value() &&
-            !::Attempt([&] { return Capture(int(now - std::exchange(LastCapTime, now))); }))
+            !Attempt([&] { return Capture(int(now - std::exchange(LastCapTime, now))); }))
             StopWith("意外错误，请重试。", QMessageBox::Critical);
     }
 

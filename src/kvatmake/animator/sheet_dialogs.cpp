@@ -72,7 +72,7 @@ static void N74Click(TForm2& document)
     TForm23 dialog(&document.Main, document.Amn.FrameCnt());
     TBitmap sheet;
     const auto draw = [&] { sheet = OutFramesBmp(document.Amn, dialog.Cb1->currentText().toInt()); };
-    if (ShowDialog(dialog) == QDialog::Accepted && Attempt(document.Main, TChange().Status, draw))
+    if (ShowDialog(dialog) == QDialog::Accepted && Perform(document.Main, TChange().Status, draw))
         SaveBitmapAs(document.Main, sheet, SheetName(document));
 }
 
@@ -81,12 +81,12 @@ static void N76Click(TForm1& main)
 {
     const QString path = ChooseFile(&main, "打开", PictureTypes({"gif", "bmp", "jpg", "jpeg"}));
     TBitmap sheet;
-    if (path.isEmpty() || !Attempt(main, "正在载入图片...", [&] { sheet = PictureOrError(path); }))
+    if (path.isEmpty() || !Perform(main, "正在载入图片...", [&] { sheet = PictureOrError(path); }))
         return;
     TForm23 dialog(&main, SizeOf(sheet), GetActImageInfo(QFileInfo(path).fileName()));
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
-    Attempt(main, TChange().Status, [&] {
+    Perform(main, TChange().Status, [&] {
         const TSize cell{dialog.SpinEdit1->Value(), dialog.SpinEdit2->Value()};
         main.NewDocument(AnimationOfSheet(sheet, cell, DelayOf(dialog.Edit1->text()).value()));
     });

@@ -147,7 +147,7 @@ public:
     void accept() override
     {
         const auto look = font->CheckedLook();
-        if (!look || !Attempt(main, "正在创建同步歌词动画...", [&] { Build(*look); }))
+        if (!look || !Perform(main, "正在创建同步歌词动画...", [&] { Build(*look); }))
             return;
         ShowMessage(this, "同步歌词动画已经创建完成。");
         TDialog::accept();
@@ -208,15 +208,14 @@ public:
     void accept() override
     {
         if (!QFileInfo(Edit1->text()).isFile()) {
-            ShowError(this, "请首先设置LRC同步歌词文件的位置。");
-            return Edit1->setFocus();
+            Refuse(Edit1, "请首先设置LRC同步歌词文件的位置。");
+            return;
         }
         if (!QFileInfo(Edit2->text()).isFile() &&
-            ShowMessage(
+            Confirms(
                 this,
                 "您没有指定音乐文件的位置，这样就无法确定歌词动画中最后一帧的显示时长，在这种情况下，第一遍播"
-                "放歌词时会与音乐同步，但重复播放时，可能会不同步。\n\n您是否要设置音乐文件位置？",
-                QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes)
+                "放歌词时会与音乐同步，但重复播放时，可能会不同步。\n\n您是否要设置音乐文件位置？"))
             return Edit2->setFocus();
         TForm19 dialog(this, main, Edit1->text(), Edit2->text(),
                        {ColorBox1->Selected(), CheckBox1->isChecked()});

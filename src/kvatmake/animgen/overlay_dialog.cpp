@@ -128,9 +128,8 @@ void TForm8::accept()
     TOverlaying how{range->First(), range->Last(), Place()};
     how.Extend =
         document.Amn.FrameCnt() > 1 && GetOldGifTime(document.Amn) < GetGifTimeCount(overlay) &&
-        ShowMessage(this,
-                    "原始动画的总时长不如要合成的动画的时间长，您是否要延长原始动画中的最后一帧的显示时长？",
-                    QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+        Confirms(this,
+                 "原始动画的总时长不如要合成的动画的时间长，您是否要延长原始动画中的最后一帧的显示时长？");
     if (ChangeAnimation(document,
                         [&](TAnimation& amn) { LayOverlay(amn, overlay, how, document.Main.Work()); }))
         TDialog::accept();

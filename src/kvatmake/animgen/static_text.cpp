@@ -149,7 +149,7 @@ private:
 void N47Click(TForm2& document)
 {
     std::optional<TForm16> dialog;
-    if (Attempt(document.Main, "正在处理...",
+    if (Perform(document.Main, "正在处理...",
                 [&] { dialog.emplace(document, GetDHBitmap(document.Amn, document.Amn.Selid)); }))
         ShowDialog(*dialog);
 }

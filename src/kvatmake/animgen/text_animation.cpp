@@ -236,8 +236,7 @@ private:
     std::optional<TRun> Checked()
     {
         if (!entrance.on->isChecked() && !exit.on->isChecked()) {
-            ShowError(this, "“进入场景”和“退出场景”选项至少要选中一个！");
-            entrance.on->setFocus();
+            Refuse(entrance.on, "“进入场景”和“退出场景”选项至少要选中一个！");
             return {};
         }
         auto look = font->CheckedLook();
@@ -267,7 +266,7 @@ private:
         const auto run = Checked();
         if (!run)
             return;
-        Attempt(document.Main, "正在生成预览...", [&] {
+        Perform(document.Main, "正在生成预览...", [&] {
             TGIFImage gif;
             AddPreviewGifFrame(gif, tmpbmp, run->delay);
             Draw(*run, [&](const TBitmap& frame, const TTextScene& scene, int k) {
@@ -298,7 +297,7 @@ private:
             return;
         look->StyleFile = styleFile;
         std::optional<TForm11> list;
-        if (Attempt(document.Main, "正在处理...", [&] { list.emplace(this, tmpbmp, font->Text(), *look); }) &&
+        if (Perform(document.Main, "正在处理...", [&] { list.emplace(this, tmpbmp, font->Text(), *look); }) &&
             ShowDialog(*list) == Accepted)
             styleFile = list->StyleFile;
     }

@@ -2,7 +2,7 @@
 
 #include "animation/pictures.h"
 #include "animator/commands.h"
-#include "platform/files.h"
+#include "layerstyle/style_file.h"
 #include "platform/fonts.h"
 #include "ui/color_swatch.h"
 #include "ui/content_list.h"
@@ -21,11 +21,6 @@ QStringList FontSizes()
         sizes << QString::number(size);
     return sizes;
 }
-}
-
-QString NullStyle()
-{
-    return FindFile(ContentRootPath() + "null.style");
 }
 
 TFontGroup::TFontGroup(QWidget* parent, const QString& caption, int size)
@@ -102,8 +97,7 @@ void TFontGroup::ShowFont()
         Memo1->setMinimumHeight(std::clamp(Memo1->fontMetrics().height() + 12, 70, 150));
         QPalette colors = Memo1->palette();
         colors.setColor(QPalette::Text, QColorOf(look->Font.Color));
-        // A light text could not be read on white.
-        colors.setColor(QPalette::Base, LumaOf(PixelOf(look->Font.Color)) > 200 ? Qt::darkGray : Qt::white);
+        colors.setColor(QPalette::Base, GroundOfText(look->Font.Color));
         Memo1->setPalette(colors);
         Memo1->viewport()->setPalette(colors); // under a style sheet, children do not inherit it
     }
@@ -124,10 +118,8 @@ std::optional<TTextLook> TFontGroup::Look() const
 std::optional<TTextLook> TFontGroup::CheckedLook()
 {
     const auto look = Look();
-    if (!look) {
-        ShowError(window(), "请输入正确的字号，例如 28。");
-        Cb2->setFocus();
-    }
+    if (!look)
+        Refuse(Cb2, "请输入正确的字号，例如 28。");
     return look;
 }
 

@@ -11,9 +11,6 @@
 
 namespace kvatmake
 {
-// The style file without effects.
-QString NullStyle();
-
 // A group with font, size and colour in its first row and the four style buttons in its second.
 class TFontGroup : public QGroupBox
 {

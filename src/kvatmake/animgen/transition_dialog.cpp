@@ -109,7 +109,7 @@ void TForm7::ChooseTarget()
         this, Button1->text(), PictureTypes({"bmp", "jpg", "jpeg", "gif", "png", "tif", "tiff", "webp"}));
     if (path.isEmpty())
         return;
-    Attempt(document.Main, "正在载入图像...", [&] {
+    Perform(document.Main, "正在载入图像...", [&] {
         TBitmap picture = PictureOrError(path);
         target = Resampled(picture, SizeOf(tmpbmp), MachineThreads());
         Image1->Show(std::move(picture));
@@ -155,8 +155,7 @@ void TForm7::accept()
     if (!CheckedDelay(*Edit1))
         return;
     if (target.Empty()) {
-        ShowError(this, "请首先设置目标图像！");
-        Button1->setFocus();
+        Refuse(Button1, "请首先设置目标图像！");
         return;
     }
     // Halves go up, also those that a double holds a little too low, such as 0.145.

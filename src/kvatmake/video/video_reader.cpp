@@ -37,7 +37,7 @@ TBitmap Limited(TBitmap frame)
 
 template <class F> bool Deliver(TBitmap& bmp, F fetch)
 {
-    return ::Attempt([&] {
+    return Attempt([&] {
         TBitmap frame;
         if (!fetch(frame))
             return false;
@@ -51,7 +51,7 @@ bool TkvVideoReader::OpenFile(const QString& filename)
 {
     CloseFile();
     fOldFrameID = -1;
-    return ::Attempt([&] { return (video = Open(filename)) != nullptr; });
+    return Attempt([&] { return (video = Open(filename)) != nullptr; });
 }
 
 bool TkvVideoReader::GetFrameByTime(int nTime, TBitmap& bmp)

@@ -57,8 +57,8 @@ private:
     void Start() override
     {
         if (logo.Empty() || !QFile::exists(Edit1->text())) {
-            ShowMessage(this, "请首先设置正确的图标文件位置！", QMessageBox::Critical);
-            return BitBtn1->setFocus();
+            Refuse(BitBtn1, "请首先设置正确的图标文件位置！");
+            return;
         }
         const auto work = [this](const TBatchRow& row) {
             return DrawOnSource(row, {.Subsampling = !CheckBox1->isChecked()},
@@ -110,17 +110,15 @@ private:
     {
         const QString frame = LV2->selectedItems().isEmpty() ? QString() : LV2->Path(LV2->currentRow());
         if (LV->rowCount() == 0 || frame.isEmpty()) {
-            ShowMessage(this,
-                        LV->rowCount() == 0 ? "请首先将要加添相框的图片文件添加到文件列表中！"
-                                            : "请首先选中要添加的相框！",
-                        QMessageBox::Critical);
+            ShowError(this, LV->rowCount() == 0 ? "请首先将要加添相框的图片文件添加到文件列表中！"
+                                                : "请首先选中要添加的相框！");
             return;
         }
         const auto work = [&](const TBatchRow& row) {
             const auto add = [&](TqzImageVcl& img) {
                 const bool added = FitPhotoFrame(img, frame, fsPalette);
                 if (!added)
-                    ShowMessage(this, "为文件 " + row.Source + " 添加相框失败！", QMessageBox::Critical);
+                    ShowError(this, "为文件 " + row.Source + " 添加相框失败！");
                 return added;
             };
             return DrawOnSource(row, {.Subsampling = !CheckBox1->isChecked()}, add, true);

@@ -67,7 +67,7 @@ public:
         preview->setAlignment(Qt::AlignCenter);
         preview->setFrameShape(QFrame::StyledPanel);
 
-        Cb1->addItem("不使用任何效果", FindFile(ContentRootPath() + "null.style"));
+        Cb1->addItem("不使用任何效果", NullStyle());
         for (const TContentFile& style : ListContent("LayerStyle", {"*.style"}))
             Cb1->addItem(style.Title(), style.Path);
         TBitmap ground(581, 101);

@@ -79,10 +79,9 @@ void TBatchDialog::Run(const TBatch& batch, const QString& done, const QString& 
     std::optional<TBusyCursor> busy(std::in_place);
     const auto replace = [&](const QString& output) {
         busy.reset();
-        const int answer = ShowMessage(this, question.arg(output), QMessageBox::Question,
-                                       QMessageBox::Yes | QMessageBox::No);
+        const bool replaces = Confirms(this, question.arg(output));
         busy.emplace();
-        return answer == QMessageBox::Yes;
+        return replaces;
     };
     Ok->setEnabled(false);
     Ok->repaint();

@@ -39,7 +39,7 @@ private:
     void MoveFile(int step)
     {
         if (LV->selectedItems().isEmpty())
-            ShowMessage(this, "请首先选中要上移的文件。", QMessageBox::Critical);
+            ShowError(this, "请首先选中要上移的文件。");
         LV->MoveSelected(step);
     }
 
@@ -91,8 +91,7 @@ private:
         const TCollage collage = Settings(int(files.size()));
         QStringList failed;
         if (!OpenPages(collage, files, failed)) {
-            ShowMessage(this, "无法生成这样大小的拼贴图，请调整缩略图的边长、数量和间距。",
-                        QMessageBox::Critical);
+            ShowError(this, "无法生成这样大小的拼贴图，请调整缩略图的边长、数量和间距。");
             return PB->setValue(0);
         }
         const QString advice = "如果您想让缩略图更漂亮一些，您可以通过菜单菜单命令：“图层”——“图层样式”添加一"

@@ -143,9 +143,9 @@ void I7Click(TForm1& main)
     try {
         const TDrawn drawn = DrawCalendar(calendar, dialog.Panel->Almanac());
         if (kvAddBitmapToImage(main, drawn.colors, drawn.alpha, "日历"))
-            MarkAsCalendar(document->qzImg->Layers[document->qzImg->CurrID], calendar, background);
+            MarkAsCalendar(document->qzImg->CurrentLayer(), calendar, background);
     } catch (const std::bad_alloc&) {
-        ShowMessage(&main, "内存不足", QMessageBox::Critical);
+        ShowError(&main, "内存不足");
     }
 }
 
@@ -156,7 +156,7 @@ void D5Click(TForm1& main)
     TForm70 wizard(main);
     if (ShowDialog(wizard) == QDialog::Accepted &&
         !MakeDesign(main, [&](TqzImageVcl& img) { return wizard.Create(img); }))
-        ShowMessage(&main, "创建图像失败！", QMessageBox::Critical);
+        ShowError(&main, "创建图像失败！");
 }
 
 const TCommands commands{{"I7Click", I7Click}, {"D5Click", D5Click}};

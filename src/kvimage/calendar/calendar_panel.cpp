@@ -262,7 +262,7 @@ void TCalendarPanel::SaveSet()
         StoreFeasts(almanac.Own);
         RegWriteInt("Calendar", "BackColor", tmpBkCor);
     } catch (const TSettingsError&) {
-        ShowMessage(this, "保存日历设置失败！", QMessageBox::Critical);
+        ShowError(this, "保存日历设置失败！");
     }
 }
 

@@ -91,7 +91,7 @@ public:
                 return;
             }
         if (const auto failure = Create(path))
-            ShowMessage(this, *failure, QMessageBox::Critical);
+            ShowError(this, *failure);
         else
             TDialog::accept();
     }
@@ -172,7 +172,7 @@ private:
         if (read)
             lastFile = file;
         else
-            ShowMessage(this, "打开文件 " + file + " 出错！", QMessageBox::Critical);
+            ShowError(this, "打开文件 " + file + " 出错！");
     }
 
     // Answers the message when it fails.

@@ -95,11 +95,10 @@ public:
             return;
         const QString folder = TempletPath + major.Name() + '/' + minor.Name(), name = Edit5->text();
         if (QFileInfo::exists(folder + '/' + name + ".templet") &&
-            ShowMessage(this, "在指定的分类下已经有同名的模板存在，您是否要替换掉已存在的模板？",
-                        QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+            !Confirms(this, "在指定的分类下已经有同名的模板存在，您是否要替换掉已存在的模板？"))
             return;
         if (!Export(folder, name)) {
-            ShowMessage(this, "导出模板失败！", QMessageBox::Critical);
+            ShowError(this, "导出模板失败！");
             return;
         }
         ShowMessage(this, "模板已成功导出。");
@@ -212,12 +211,8 @@ private:
 
     bool HasName(QLineEdit* edit, const QString& whenBlank)
     {
-        if (IsPlainFileName(edit->text()))
-            return true;
-        ShowMessage(this, edit->text().trimmed().isEmpty() ? whenBlank : "请输入正确的文件名。",
-                    QMessageBox::Critical);
-        edit->setFocus();
-        return false;
+        return IsPlainFileName(edit->text()) ||
+               Refuse(edit, edit->text().trimmed().isEmpty() ? whenBlank : "请输入正确的文件名。");
     }
 
     bool Export(const QString& folder, const QString& name) const
@@ -255,7 +250,7 @@ void N438Click(TForm1& main)
 {
     TForm2* const document = CommandDocument(main);
     if (!document) {
-        ShowMessage(&main, "请首先新建或打开一幅图像。", QMessageBox::Critical);
+        ShowError(&main, "请首先新建或打开一幅图像。");
         return;
     }
     TForm109 dialog(&main, *document);

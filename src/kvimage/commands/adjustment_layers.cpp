@@ -24,7 +24,7 @@ static bool InsertAdjustment(TqzImageVcl& img, TLayerKind kind)
     const QString name = img.GetNextLayerNameEx(kind);
     if (!img.InsertLayer1(img.CurrID, TBitmap(8, 8, 32)))
         return false;
-    TqzLayer& layer = img.Layers[img.CurrID];
+    TqzLayer& layer = img.CurrentLayer();
     layer.nType = kind;
     layer.nName = name;
     SetNeutral(layer);

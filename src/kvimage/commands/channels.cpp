@@ -119,11 +119,9 @@ private:
     {
         const std::vector<int> channels = Checked();
         if (Rb2->isChecked() && channels.size() > 1) {
-            ShowMessage(this,
-                        QString("当要输出到剪贴板时，只能选取一个通道，而您同时选取了 %1 "
-                                "个通道，请重新选取您要输出的通道。")
-                            .arg(channels.size()),
-                        QMessageBox::Critical);
+            ShowError(this, QString("当要输出到剪贴板时，只能选取一个通道，而您同时选取了 %1 "
+                                    "个通道，请重新选取您要输出的通道。")
+                                .arg(channels.size()));
             return;
         }
         const QString stem = QString(layer.nName).replace('/', '_').replace('\\', '_');
@@ -150,7 +148,7 @@ void O4Click(TForm1& main)
     TForm2* const document = CommandDocument(main);
     if (!document || !CanSetLayerEff(main, document->qzImg->CurrID))
         return;
-    const TqzLayer& layer = document->qzImg->Layers[document->qzImg->CurrID];
+    const TqzLayer& layer = document->qzImg->CurrentLayer();
     TForm51 dialog(&main, layer);
     if (ShowDialog(dialog) != QDialog::Accepted || !dialog.ToLayers() || dialog.Checked().empty())
         return;
@@ -213,9 +211,9 @@ public:
     bool IsReady()
     {
         if (Target->isChecked() && sources.checkedId() == FromClipboard && !ClipboardHasPicture())
-            return Refuse("剪贴板中此时不包含任何位图数据，请选择其它输入方式。", sources.checkedButton());
+            return Refuse(sources.checkedButton(), "剪贴板中此时不包含任何位图数据，请选择其它输入方式。");
         if (Target->isChecked() && sources.checkedId() == FromFile && !HasFile())
-            return Refuse("文件 " + path->text() + " 不存在，请重新输入要导入的文件位置。", path);
+            return Refuse(path, "文件 " + path->text() + " 不存在，请重新输入要导入的文件位置。");
         return true;
     }
 
@@ -244,13 +242,6 @@ private:
     static constexpr int FromLayer = 0, FromClipboard = 1, FromFile = 2;
 
     bool HasFile() const { return QFileInfo(path->text()).isFile(); }
-
-    bool Refuse(const QString& text, QWidget* control)
-    {
-        ShowMessage(this, text, QMessageBox::Critical);
-        control->setFocus();
-        return false;
-    }
 
     void Enable()
     {
@@ -312,14 +303,14 @@ void P6Click(TForm1& main)
             continue;
         auto plane = dialog.Sources[c]->Plane(img);
         if (!plane) {
-            ShowMessage(&main, c == 0 ? "调入图像出错！" : "载入图像失败！", QMessageBox::Critical);
+            ShowError(&main, c == 0 ? "调入图像出错！" : "载入图像失败！");
             break;
         }
         planes[c] = std::move(*plane);
     }
     if (!planes.empty())
         RunCommand(main, {}, [&](TForm2&) {
-            TqzLayer& layer = img.Layers[img.CurrID];
+            TqzLayer& layer = img.CurrentLayer();
             document->AddLayerChangeHistory("输入通道", img.CurrID, lpColors | lpAlpha);
             for (const auto& [c, plane] : planes)
                 PutChannel(c == Alpha ? layer.mark8 : layer.Data, c, plane);

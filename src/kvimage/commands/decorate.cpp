@@ -61,7 +61,7 @@ bool qzSetLayerMaskFile(TForm1& main, const QString& filename)
                           if (!picture)
                               return false;
                           TqzImageVcl& img = *document.qzImg;
-                          TqzLayer& layer = img.Layers[img.CurrID];
+                          TqzLayer& layer = img.CurrentLayer();
                           if (!layer.UseMark) { // adding the mask is a step of its own
                               document.AddLayerMaskChangeHistory("添加蒙板", img.CurrID);
                               const TRect frame = LayerFrame(img, img.CurrID);

@@ -186,7 +186,7 @@ void TForm95::Remove()
 {
     const int row = Row();
     if (row < 0) {
-        ShowMessage(this, "请首先选中要删除的参考线。", QMessageBox::Critical);
+        ShowError(this, "请首先选中要删除的参考线。");
         return;
     }
     Guides.erase(Guides.begin() + row);

@@ -27,7 +27,7 @@ static void ChangeLayer(TForm1& main, unsigned changes,
                         const std::function<void(TForm2&, TqzImageVcl&)>& change)
 {
     TForm2* const document = CommandDocument(main);
-    if (!document || document->qzImg->Layers[document->qzImg->CurrID].IsAdjustment())
+    if (!document || document->qzImg->CurrentLayer().IsAdjustment())
         return;
     RunCommand(main, {.Changes = changes}, [&](TForm2&) {
         change(*document, *document->qzImg);
@@ -49,7 +49,7 @@ static THandler Align(TReference reference, TAlign across, TAlign down)
             const TRect to =
                 reference == Below && img.CurrID > 0 ? LayerFrame(img, img.CurrID - 1) : CanvasFrame(img);
             document.AddLayerMoveHistory("移动图层", img.CurrID, false);
-            TqzLayer& layer = img.Layers[img.CurrID];
+            TqzLayer& layer = img.CurrentLayer();
             layer.lx = Aligned(across, layer.lx, layer.Width(), to.left, to.Width());
             layer.ly = Aligned(down, layer.ly, layer.Height(), to.top, to.Height());
         });

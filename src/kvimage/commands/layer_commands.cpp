@@ -27,7 +27,7 @@ void TForm1::RemoveLayerAL(int index)
     if (!document || index < 0 || index >= document->qzImg->LayerCount)
         return;
     if (document->qzImg->LayerCount == 1) {
-        ShowMessage(this, "不能移除背景图层！", QMessageBox::Critical);
+        ShowError(this, "不能移除背景图层！");
         return;
     }
     RunCommand(*this, {.Changes = chStack, .Failure = "移除图层失败！"},
@@ -43,15 +43,13 @@ static void D4Click(TForm1& main)
     TqzImageVcl& img = *document->qzImg;
     const std::vector<int> chosen = main.LayersPalette().SelectedLayers();
     if (int(chosen.size()) == img.LayerCount) {
-        ShowMessage(&main, "您选中了所有图层，但是不能一次删除所有图层。请重新选择您要删除的部分图层。",
-                    QMessageBox::Critical);
+        ShowError(&main, "您选中了所有图层，但是不能一次删除所有图层。请重新选择您要删除的部分图层。");
         return;
     }
     const bool several = chosen.size() > 1;
     const QString question =
         several ? QString("确定要删除所有选中的 %1 个图层吗？").arg(chosen.size()) : "确定要删除当前图层吗？";
-    if (ShowMessage(&main, question, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) !=
-        QMessageBox::Yes)
+    if (!Confirms(&main, question))
         return;
     RunCommand(main, {.Changes = chStack, .Failure = "移除图层失败！"}, [&](TForm2&) {
         if (!several) {
@@ -76,7 +74,7 @@ static void N519Click(TForm1& main)
         TBitmap picture;
         if (!img.OutBitmap(picture, false) || !img.InsertLayer1(img.CurrID, picture))
             return false;
-        img.Layers[img.CurrID].nName = "盖印图层";
+        img.CurrentLayer().nName = "盖印图层";
         return true;
     });
 }
@@ -179,7 +177,7 @@ static void N115Click(TForm1& main)
     TForm2* const document = CommandDocument(main);
     if (!document)
         return;
-    TqzLayer& layer = document->qzImg->Layers[document->qzImg->CurrID];
+    TqzLayer& layer = document->qzImg->CurrentLayer();
     if (layer.nType != lkText)
         return;
     RunCommand(main, {.Changes = chStack}, [&](TForm2&) {

@@ -20,7 +20,7 @@ static const TCommandRun Masking{.Status = "正在设置图层蒙板..."};
 
 static TqzLayer& Current(const TForm2& document)
 {
-    return document.qzImg->Layers[document.qzImg->CurrID];
+    return document.qzImg->CurrentLayer();
 }
 
 // What the mask lacks of the layer is white, so nothing looks different afterwards.
@@ -65,7 +65,7 @@ void SaveBitmapAs(QWidget* parent, const QString& title, const QString& type, co
     if (!name.isEmpty())
         dialog.SetFileName(name);
     if (ShowDialog(dialog) == QDialog::Accepted && !ReplaceFile(dialog.FileName(), WriteBmp(bitmap)))
-        ShowMessage(parent, "保存文件失败！", QMessageBox::Critical);
+        ShowError(parent, "保存文件失败！");
 }
 
 namespace
@@ -134,7 +134,7 @@ void N256Click(TForm1& main)
 void StretchIntoMask(TForm1& main, const std::optional<TBitmap>& picture)
 {
     if (!picture || picture->Empty())
-        ShowMessage(&main, "载入图像失败！", QMessageBox::Critical);
+        ShowError(&main, "载入图像失败！");
     else
         DrawIntoMask(main, AddStep, AddStep,
                      [&](TqzImageVcl& img, TBitmap&) { return img.SetMarkPic(img.CurrID, *picture); });

@@ -133,7 +133,7 @@ void N504Click(TForm1& main)
     TForm45 dialog(&main, CurrentFrame(*document));
     if (ShowDialog(dialog) == QDialog::Accepted)
         ApplyFilter(*document, filter, [&] {
-            TBitmap& data = document->qzImg->Layers[document->qzImg->CurrID].Data;
+            TBitmap& data = document->qzImg->CurrentLayer().Data;
             TBitmap pattern = TBitmap::Raw(data.Width(), data.Height());
             dialog.Draw(pattern);
             for (int y = 0; y < data.Height(); ++y)

@@ -80,7 +80,7 @@ public:
             picture.FillColor(Cor1->Selected());
         if (!img.InsertLayer1(img.CurrID, picture))
             return false;
-        TqzLayer& layer = img.Layers[img.CurrID];
+        TqzLayer& layer = img.CurrentLayer();
         layer.nName = Edit1->text();
         layer.AC = uint8_t(CB1->currentIndex());
         layer.Transparency = SpinEdit1->Value() / 100.0;

@@ -69,9 +69,9 @@ void N25Click(TForm1& main)
 TForm2* TurnableDocument(TForm1& main)
 {
     TForm2* const document = CommandDocument(main);
-    if (!document || !document->qzImg->Layers[document->qzImg->CurrID].IsAdjustment())
+    if (!document || !document->qzImg->CurrentLayer().IsAdjustment())
         return document;
-    ShowMessage(&main, LayerFailure, QMessageBox::Critical);
+    ShowError(&main, LayerFailure);
     return nullptr;
 }
 

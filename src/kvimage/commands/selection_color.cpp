@@ -46,7 +46,7 @@ public:
                 Search(color);
         });
         connect(BitBtn3, &QPushButton::clicked, this, [this] {
-            if (const auto color = PickColor(this, img.Layers[img.CurrID].Data, PBColor1->SelColor()))
+            if (const auto color = PickColor(this, img.CurrentLayer().Data, PBColor1->SelColor()))
                 Search(*color);
         });
         connect(Ck1, &QCheckBox::toggled, this, &TForm21::Preview);

@@ -123,23 +123,23 @@ static void N199Click(TForm1& main)
 static void N283Click(TForm1& main)
 {
     ChangeSelection(main, "根据图层亮度创建选区",
-                    [](TqzImageVcl& img) { return SelectLuminance(img, img.Layers[img.CurrID].Data); });
+                    [](TqzImageVcl& img) { return SelectLuminance(img, img.CurrentLayer().Data); });
 }
 
 // Select > From the mask
 static void N267Click(TForm1& main)
 {
     const TForm2* const document = main.ActiveDocument();
-    if (document && document->qzImg->Layers[document->qzImg->CurrID].UseMark)
+    if (document && document->qzImg->CurrentLayer().UseMark)
         ChangeSelection(main, "根据蒙板创建选区",
-                        [](TqzImageVcl& img) { return SelectLuminance(img, img.Layers[img.CurrID].Mark); });
+                        [](TqzImageVcl& img) { return SelectLuminance(img, img.CurrentLayer().Mark); });
 }
 
 // Select > From the alpha channel
 static void Alpha6Click(TForm1& main)
 {
     ChangeSelection(main, "根据Alpha通道创建选区",
-                    [](TqzImageVcl& img) { return SelectOnLayer(img, img.Layers[img.CurrID].mark8); });
+                    [](TqzImageVcl& img) { return SelectOnLayer(img, img.CurrentLayer().mark8); });
 }
 
 // Edit > Clear selected area: an outline in progress loses its last point; else the layer becomes transparent

@@ -27,7 +27,7 @@ static void N154Click(TForm1& main)
         return;
     TFileDialog dialog(&main, "存贮选区", SelectionFiles, QFileDialog::AcceptSave);
     if (ShowDialog(dialog) == QDialog::Accepted && !SaveSelRgn(*document->qzImg, dialog.FileName()))
-        ShowMessage(&main, "存贮选区失败！", QMessageBox::Critical);
+        ShowError(&main, "存贮选区失败！");
 }
 
 // Select > Load selection
@@ -85,12 +85,11 @@ public:
     void accept() override
     {
         if (Rb2->isChecked() && Category().trimmed().isEmpty())
-            ShowMessage(this, "请输入正确的新建文件夹名称。", QMessageBox::Critical);
+            ShowError(this, "请输入正确的新建文件夹名称。");
         else if (Edit2->text().trimmed().isEmpty())
-            ShowMessage(this, "请输入正确的自定义形状名称。", QMessageBox::Critical);
+            ShowError(this, "请输入正确的自定义形状名称。");
         else if (!IsValid() || !QFile::exists(Path()) ||
-                 ShowMessage(this, "自义定义形状: " + File() + " 已存在，是否要替换已存在的文件？",
-                             QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes)
+                 Confirms(this, "自义定义形状: " + File() + " 已存在，是否要替换已存在的文件？"))
             TDialog::accept();
     }
 
@@ -116,7 +115,7 @@ static void N339Click(TForm1& main)
         document->qzImg->SaveSelBitmapToFile(dialog.Path()))
         loadShapelst(main, dialog.Category());
     else
-        ShowMessage(&main, "文件保存失败！", QMessageBox::Critical);
+        ShowError(&main, "文件保存失败！");
 }
 
 static const TCommands commands{{"N154Click", N154Click}, {"N155Click", N155Click}, {"N339Click", N339Click}};

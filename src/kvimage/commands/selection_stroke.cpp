@@ -203,7 +203,7 @@ bool GoesIntoMask(const TStroke& stroke)
 void DrawSelBY(TForm2& document, const TStroke& stroke, bool onmask)
 {
     TqzImageVcl& img = *document.qzImg;
-    TqzLayer& layer = img.Layers[img.CurrID];
+    TqzLayer& layer = img.CurrentLayer();
     const TPaintPlanes planes{onmask ? layer.Mark : layer.Data, onmask ? nullptr : &layer.mark8, nullptr,
                               LayerPlace(document), img.Threads()};
     try {
@@ -260,8 +260,7 @@ void N142Click(TForm1& main)
     if (!newlayer && !onmask && !CanSetLayerEff(main, img.CurrID))
         return;
     if (stroke.HasNodes())
-        stroke.Closed = ShowMessage(&main, "是否描绘封闭的图形？", QMessageBox::Question,
-                                    QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+        stroke.Closed = Confirms(&main, "是否描绘封闭的图形？");
     RunCommand(main, {}, [&](TForm2&) {
         if (onmask)
             RecordPainting(*document, "描边", {});

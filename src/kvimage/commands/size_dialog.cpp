@@ -21,7 +21,7 @@ std::optional<TSize> CheckedSize(QWidget* parent, double width, double height)
 {
     if (width >= 1 && height >= 1)
         return TSize{Trunc(std::min<double>(width, INT_MAX)), Trunc(std::min<double>(height, INT_MAX))};
-    ShowMessage(parent, "面积为 0 的图像是不存在的，请输入正确的图像宽度和高度。", QMessageBox::Critical);
+    ShowError(parent, "面积为 0 的图像是不存在的，请输入正确的图像宽度和高度。");
     return {};
 }
 
@@ -128,9 +128,8 @@ void TSizeDialog::accept()
         const int unit = sides[side].Unit->currentIndex();
         const auto pixels = PixelsOf(side);
         if (!pixels || (unit == Pixels && sides[side].Edit->text().contains('.'))) {
-            ShowMessage(this, "请输入正确的数值。", QMessageBox::Critical);
-            sides[side].Edit->setFocus();
-            return sides[side].Edit->selectAll();
+            Refuse(sides[side].Edit, "请输入正确的数值。");
+            return;
         }
         wanted[side] = unit == Centimetres ? NearestUp(*pixels) : Nearest(*pixels);
     }

@@ -28,7 +28,7 @@ static void N284Click(TForm1& main)
     const TForm2* const document = main.ActiveDocument();
     for (QAction* item : CommandSender()->menu()->actions())
         if (const auto effect = switches.value(TMenuTable::Handler(*item)))
-            item->setChecked(document && document->qzImg->Layers[document->qzImg->CurrID].*effect);
+            item->setChecked(document && document->qzImg->CurrentLayer().*effect);
 }
 
 // The readers draw the effects themselves.
@@ -75,7 +75,7 @@ static void N354Click(TForm1& main)
     TFileDialog dialog(&main, "存贮图层样式", {StyleFiles}, QFileDialog::AcceptSave);
     if (ShowDialog(dialog) == QDialog::Accepted &&
         !SaveLayerStyle(*document->qzImg, document->qzImg->CurrID, dialog.FileName()))
-        ShowMessage(&main, "保存文件失败！", QMessageBox::Critical);
+        ShowError(&main, "保存文件失败！");
 }
 
 // Layer > Layer style > Load a style from a file

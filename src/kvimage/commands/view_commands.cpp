@@ -67,7 +67,7 @@ static void N411Click(TForm1& main)
         dialog.AddGuides(*document->qzImg);
         dialog.SaveValues();
     } catch (const TConvertError& error) {
-        ShowMessage(&main, QString::fromUtf8(error.what()), QMessageBox::Critical);
+        ShowError(&main, QString::fromUtf8(error.what()));
     }
     GuidesChanged(*document);
 }

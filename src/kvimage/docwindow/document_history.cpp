@@ -212,9 +212,9 @@ static void Restore(TForm2& document, const TDocHistoryItem* (TDocHistory::*way)
     document.Main.RefHistoryEnabled();
     const TSelRgn& selection = document.qzImg->SelRgn;
     if (!fits)
-        ShowMessage(&document, "内存不足", QMessageBox::Critical);
+        ShowError(&document, "内存不足");
     else if (!step)
-        ShowMessage(&document, "载入记录文件失败！", QMessageBox::Critical);
+        ShowError(&document, "载入记录文件失败！");
     else if (step->kind == hkSelection && selection.nSeled && !HasOutline(selection))
         ShowMessage(&document, "提示：任何像素都不大于50%选择，选区边将不可见（但此时选区是存在的）。",
                     QMessageBox::Warning);

@@ -67,7 +67,7 @@ void TForm2::FormActivate()
     Main.Tools().SetBackColor(img.backColor);
     Main.Item("N414")->setChecked(img.HideCKLines);
     Main.Item("N415")->setChecked(img.LockCKLines);
-    if (Main.MaskThumbnail().DocID != DocID || !img.Layers[img.CurrID].UseMark)
+    if (Main.MaskThumbnail().DocID != DocID || !img.CurrentLayer().UseMark)
         Main.MaskThumbnail().ShowFor(nullptr);
     Main.RefHistoryEnabled();
     ShowWindowListTip(Main);
@@ -125,7 +125,7 @@ void TForm2::DropFiles(const QStringList& files, TPoint point)
         LetWindowsPaint();
         if (!Main.AddFileLayer(file))
             continue;
-        const int width = img.Layers[img.CurrID].Width(), height = img.Layers[img.CurrID].Height();
+        const int width = img.CurrentLayer().Width(), height = img.CurrentLayer().Height();
         PlaceLayer(std::max(0, std::min(img.PicWidth - width, place.x - width / 2)),
                    std::max(0, std::min(img.PicHeight - height, place.y - height / 2)));
         Main.SetToolCode(tcMove);
@@ -142,7 +142,7 @@ void TForm2::DropPicture(QAbstractItemView& list, TPoint point)
     const auto* frames = Main.LayersPalette().findChild<QAbstractButton*>("SpeedButton5");
     if (list.objectName() != "Lv2" || (frames && frames->isChecked()) || qzImg->CurrID == before)
         return;
-    const TqzLayer& layer = qzImg->Layers[qzImg->CurrID];
+    const TqzLayer& layer = qzImg->CurrentLayer();
     PlaceLayer(qzImg->GetRealX(point.x) - layer.Width() / 2, qzImg->GetRealY(point.y) - layer.Height() / 2);
 }
 }

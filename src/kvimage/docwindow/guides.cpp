@@ -199,7 +199,7 @@ void TForm2::ApplyCKLineSel(int& x, int& y, Qt::KeyboardModifiers Shift)
 
 void TForm2::ApplyCKLineLayer(int& x, int& y, Qt::KeyboardModifiers Shift)
 {
-    const TqzLayer& layer = qzImg->Layers[qzImg->CurrID];
+    const TqzLayer& layer = qzImg->CurrentLayer();
     SnapMoved(*this, x, y, !(Shift & Qt::ControlModifier), false, [&](bool vertical, int size) {
         const int length = vertical ? layer.Height() : layer.Width();
         TMovedEdges edges{{{0, 0}, {length, size}},

@@ -110,7 +110,7 @@ void TForm2::RunTool(void (TTool::*step)(TForm2&, const TToolEvent&), TPoint poi
         if (!was && button == Qt::NoButton) // the pointer only hovers
             return;
         DropGesture(*this);
-        ShowMessage(this, "内存不足，操作没有完成。", QMessageBox::Critical);
+        ShowError(this, "内存不足，操作没有完成。");
         return;
     } catch (...) {
         DropGesture(*this);

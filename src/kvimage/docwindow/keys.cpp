@@ -95,7 +95,7 @@ void TForm2::FormKeyDown(int key, Qt::KeyboardModifiers shift)
     if (ToolCode() != tcMove || way == TPoint{})
         return;
     clearmvsh();
-    const TqzLayer& layer = qzImg->Layers[qzImg->CurrID];
+    const TqzLayer& layer = qzImg->CurrentLayer();
     qzImg->MoveLayer(qzImg->CurrID, layer.lx + way.x, layer.ly + way.y, Main.ToolOptions().MoveLinked);
     docchanged = state->nudged = true;
     RefreshVisible();

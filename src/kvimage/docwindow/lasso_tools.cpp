@@ -253,7 +253,7 @@ private:
     void Search(const TqzImageVcl& img, int radius, int least)
     {
         anchor = pointer;
-        const TqzLayer& layer = img.Layers[img.CurrID];
+        const TqzLayer& layer = img.CurrentLayer();
         if (layer.IsAdjustment() || layer.Data.Empty())
             return;
         int most = 0;

@@ -74,7 +74,7 @@ protected:
     {
         const TqzImageVcl& img = *document.qzImg;
         handles.clear();
-        if (img.Layers[img.CurrID].IsAdjustment())
+        if (img.CurrentLayer().IsAdjustment())
             return;
         const TRect frame = LayerFrame(img, img.CurrID);
         handles = TFrame{{frame.left, frame.top}, {frame.right, frame.bottom}}.Handles();
@@ -148,7 +148,7 @@ private:
     {
         constexpr int Least = 10;
         TqzImageVcl& img = *document.qzImg;
-        const TqzLayer& current = img.Layers[img.CurrID];
+        const TqzLayer& current = img.CurrentLayer();
         const auto [column, row] = HandleSides[dragged];
         const auto [from, to] = Dragged();
         const TSize size{column == 1 ? current.Width() : std::max(Least, to.x - from.x + 1),

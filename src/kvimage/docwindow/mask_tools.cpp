@@ -41,7 +41,7 @@ public:
     {
         penbmp = LoadSelBitmap(event.Options.ShapeFile);
         if (penbmp.Empty()) {
-            ShowMessage(&document, "形状的图像无法读取。", QMessageBox::Critical);
+            ShowError(&document, "形状的图像无法读取。");
             return;
         }
         outline = TraceOutline(penbmp);

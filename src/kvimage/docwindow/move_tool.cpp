@@ -46,7 +46,7 @@ void SelectLayer(TForm2& document, int layer)
 
 bool IsLocked(TForm2& document)
 {
-    if (document.qzImg->Layers[document.qzImg->CurrID].nState != 1)
+    if (document.qzImg->CurrentLayer().nState != 1)
         return false;
     ShowMessage(
         &document,
@@ -132,7 +132,7 @@ private:
             SelectLayer(document, LayerAt(img, press));
         if (IsLocked(document))
             return false;
-        const TqzLayer& current = img.Layers[img.CurrID];
+        const TqzLayer& current = img.CurrentLayer();
         start = {current.lx, current.ly};
         layers.clear();
         for (const int layer : document.GetLayerIDS())
@@ -206,7 +206,7 @@ class TTextMover : public TTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
-        const TqzLayer& layer = document.qzImg->Layers[document.qzImg->CurrID];
+        const TqzLayer& layer = document.qzImg->CurrentLayer();
         press = RealPoint(document, event);
         start = {layer.lx, layer.ly};
         dn = !IsLocked(document);

@@ -155,7 +155,7 @@ std::vector<int> LayersWithCurrent(const TForm2& document, bool linked, bool sel
         if (std::find(layers.begin(), layers.end(), layer) == layers.end())
             layers.push_back(layer);
     };
-    const int group = img.Layers[img.CurrID].nLayerGroup;
+    const int group = img.CurrentLayer().nLayerGroup;
     if (linked && group > 0)
         for (int i = 0; i < img.LayerCount; ++i)
             if (img.Layers[i].nLayerGroup == group)

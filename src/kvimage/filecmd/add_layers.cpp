@@ -125,7 +125,7 @@ static bool AddPicture(TForm2& document, const QString& path)
     } else if (auto file = ReadPicture(path); !file || !img.AddLayerFromBitmap(AsSeen(std::move(*file)))) {
         return false;
     }
-    img.Layers[img.CurrID].nName = QFileInfo(path).completeBaseName();
+    img.CurrentLayer().nName = QFileInfo(path).completeBaseName();
     return true;
 }
 
@@ -152,7 +152,7 @@ bool TForm1::AddFileLayer(const QString& path)
 static void AddToMove(TForm1& main, const QString& path, const QString& step)
 {
     if (!AddFileLayers(main, path, step))
-        ShowMessage(&main, "粘贴文件失败！", QMessageBox::Critical);
+        ShowError(&main, "粘贴文件失败！");
     main.SetToolCode(tcMove);
 }
 
@@ -180,8 +180,8 @@ bool qzAddlayerfrombmpid(TForm1& main, int64_t bmpid, int lxx, int lyy)
     if (!document || !bitmap || !document->qzImg->AddLayerFromBitmap(*bitmap))
         return false;
     TqzImageVcl& img = *document->qzImg;
-    img.Layers[img.CurrID].lx = HeldPlace(lxx);
-    img.Layers[img.CurrID].ly = HeldPlace(lyy);
+    img.CurrentLayer().lx = HeldPlace(lxx);
+    img.CurrentLayer().ly = HeldPlace(lyy);
     LayersAdded(*document, img.CurrID, 1, {});
     return true;
 }

@@ -201,7 +201,7 @@ void N420Click(TForm1& main)
     for (const QString& name : GetFileList("/dev/video*", QDir::System))
         if (TVideoDevice device("/dev/" + name); device.Start())
             return ShowCamera(main, [&device] { return device.Read(); });
-    ShowMessage(&main, "调入视频捕获插件失败！", QMessageBox::Critical);
+    ShowError(&main, "调入视频捕获插件失败！");
 }
 
 const TCommands commands{{"N420Click", N420Click}};

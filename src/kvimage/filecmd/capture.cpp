@@ -106,7 +106,7 @@ private:
             deleteLater();
         }
         if (picture->Empty())
-            ShowMessage(&main, "屏幕捕获失败！", QMessageBox::Critical);
+            ShowError(&main, "屏幕捕获失败！");
         else
             OpenWhenFree(main, picture);
     }

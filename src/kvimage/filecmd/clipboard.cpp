@@ -35,7 +35,7 @@ bool WholeLayer(TqzImageVcl& img, TBitmap& bmp)
 bool OfLayer(TqzImageVcl& img, TBitmap& bmp)
 {
     const TSelRgn& sel = img.SelRgn;
-    const TqzLayer& layer = img.Layers[img.CurrID];
+    const TqzLayer& layer = img.CurrentLayer();
     if (!sel.nSeled)
         return WholeLayer(img, bmp);
     return !Intersection(SelectedBox(sel.nRgn).Moved(sel.Lx - layer.lx, sel.Ly - layer.ly), layer.Data.Box())
@@ -61,7 +61,7 @@ try {
     CopyBmpToClipboard1(std::move(bmp), document->qzImg->backColor);
     return true;
 } catch (const std::bad_alloc&) {
-    ShowMessage(&main, "内存不足", QMessageBox::Critical);
+    ShowError(&main, "内存不足");
     return false;
 }
 
@@ -87,7 +87,7 @@ bool PasteFiles(TForm1& main)
         if (AddFileLayers(main, path, "粘贴文件"))
             added = true;
         else
-            ShowMessage(&main, "粘贴文件 " + path + " 失败！", QMessageBox::Critical);
+            ShowError(&main, "粘贴文件 " + path + " 失败！");
     }
     if (added)
         main.SetToolCode(tcMove);
@@ -117,14 +117,14 @@ void Paste(TForm1& main)
     if (!picture)
         return;
     if (!img.InsertLayer1(img.CurrID, *picture)) {
-        ShowMessage(&main, "粘贴图片失败！", QMessageBox::Critical);
+        ShowError(&main, "粘贴图片失败！");
         return;
     }
     if (img.SelRgn.nSeled) {
-        CentreOnSelection(img, img.Layers[img.CurrID]);
+        CentreOnSelection(img, img.CurrentLayer());
         main.RunItem("N113");
     } else {
-        CentreOnView(img, img.Layers[img.CurrID]);
+        CentreOnView(img, img.CurrentLayer());
     }
     LayersAdded(*document, img.CurrID, 1, "粘贴图片");
     ShowMoveToolTip(main, "粘贴过来的图片");

@@ -94,7 +94,7 @@ bool qzLoadBitmap(TForm1& main, const TBitmap& bmp)
     if (document)
         document->docchanged = true;
     else
-        ShowMessage(&main, "载入图像失败！", QMessageBox::Critical);
+        ShowError(&main, "载入图像失败！");
     return document;
 }
 

@@ -106,7 +106,7 @@ public:
             SDL.setNameFilter("文件 (*)");
         SDL.selectFile(QFileInfo(srcfile).fileName());
         if (ShowDialog(SDL) == QDialog::Accepted && !CopyTo(SDL.FileName()))
-            ShowMessage(this, "保存文件失败！", QMessageBox::Critical);
+            ShowError(this, "保存文件失败！");
         else
             TDialog::accept();
     }
@@ -212,7 +212,7 @@ QString FileForPhone(TForm2& document)
         return own;
     const QString copy = OutFileToTempfile(document);
     if (copy.isEmpty())
-        ShowMessage(&document.Main, "保存图像失败！", QMessageBox::Critical);
+        ShowError(&document.Main, "保存图像失败！");
     return copy;
 }
 
@@ -221,11 +221,9 @@ void ToolButton5Click(TForm1& main)
 {
     if (Setting("Application", "TipForkvSvr", 0) == 0) {
         SetSetting("Application", "TipForkvSvr", 1);
-        if (ShowMessage(&main,
-                        "您是否要先看一下关于手机与电脑互传文件的重要说明？\r\n\r\n\r\n"
-                        "推荐您首先看一下重要说明，以便文件传输工具可以正常使用。\r\n\r\n\r\n"
-                        "这条提示只会出现一次，下一次会直接打开手机电脑文件传输工具。",
-                        QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes)
+        if (Confirms(&main, "您是否要先看一下关于手机与电脑互传文件的重要说明？\r\n\r\n\r\n"
+                            "推荐您首先看一下重要说明，以便文件传输工具可以正常使用。\r\n\r\n\r\n"
+                            "这条提示只会出现一次，下一次会直接打开手机电脑文件传输工具。"))
             return OpenWebPage(&main, "/kvimage/help/kvsvr.html");
     }
     if (TForm2* document = main.ActiveDocument())

@@ -176,7 +176,7 @@ void TForm12::LoadPalette()
     if (ReadPalette(path))
         AddPalette(path, path);
     else if (ExtensionOf(path) == "bmp")
-        ShowMessage(this, path + " 不是256色位图！", QMessageBox::Critical);
+        ShowError(this, path + " 不是256色位图！");
 }
 
 TGifChoice TForm12::Choice() const

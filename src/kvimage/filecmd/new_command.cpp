@@ -78,7 +78,7 @@ static void N1Click(TForm1& main)
     if (made)
         Remember(image);
     else
-        ShowMessage(&main, "创建图像失败！", QMessageBox::Critical);
+        ShowError(&main, "创建图像失败！");
 }
 
 static const TCommands commands{{"N1Click", N1Click}};

@@ -287,7 +287,7 @@ void TfrmNew::AddPreset()
 void TfrmNew::RemovePreset()
 {
     if (Cb3->currentIndex() < 1) {
-        ShowMessage(this, "不能删除当前选择的预设！", QMessageBox::Critical);
+        ShowError(this, "不能删除当前选择的预设！");
         return;
     }
     DeletePreset(Cb3->currentText());
@@ -296,19 +296,16 @@ void TfrmNew::RemovePreset()
 
 void TfrmNew::accept()
 {
-    const auto refuse = [this](const QString& text, QLineEdit* edit) {
-        ShowMessage(this, text, QMessageBox::Critical);
-        edit->setFocus();
-    };
-    if (Edit1->text().trimmed().isEmpty())
-        return refuse("请输入图像宽度。", Edit1);
-    if (Edit2->text().trimmed().isEmpty())
-        return refuse("请输入图像高度。", Edit2);
     const int dpi = SpinEdit1->Value();
     const int width = LengthInPixels(Edit1->text(), Cb1->currentIndex(), dpi).value_or(0);
     const int height = LengthInPixels(Edit2->text(), CB2->currentIndex(), dpi).value_or(0);
-    if (width < 1 || height < 1)
-        return refuse("面积为 0 的图像是不存在的，请输入正确的图像宽度和高度。", width < 1 ? Edit1 : Edit2);
-    TDialog::accept();
+    if (Edit1->text().trimmed().isEmpty())
+        Refuse(Edit1, "请输入图像宽度。");
+    else if (Edit2->text().trimmed().isEmpty())
+        Refuse(Edit2, "请输入图像高度。");
+    else if (width < 1 || height < 1)
+        Refuse(width < 1 ? Edit1 : Edit2, "面积为 0 的图像是不存在的，请输入正确的图像宽度和高度。");
+    else
+        TDialog::accept();
 }
 }

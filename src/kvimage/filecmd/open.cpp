@@ -77,7 +77,7 @@ TForm2* qzLoadPicturefile(TForm1& main, const QString& filename)
     const QFileInfo file(FindFile(filename.trimmed()));
     const QString path = file.absoluteFilePath();
     const auto fail = [&](const QString& text) {
-        ShowMessage(&main, text, QMessageBox::Critical);
+        ShowError(&main, text);
         return nullptr;
     };
     if (!file.isFile())

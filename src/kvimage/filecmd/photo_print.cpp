@@ -170,8 +170,7 @@ public:
     void accept() override
     {
         if (Target().width < 1 || Target().height < 1) {
-            ShowMessage(this, "面积为 0 的图像是不存在的，请输入正确的图像宽度和高度。",
-                        QMessageBox::Critical);
+            ShowError(this, "面积为 0 的图像是不存在的，请输入正确的图像宽度和高度。");
             return;
         }
         const bool jpeg = CB2->currentIndex() == 0;
@@ -184,7 +183,7 @@ public:
         if (!file)
             return;
         if (file->isEmpty() || !ReplaceFile(SDL.FileName(), *file))
-            ShowMessage(this, "保存图像失败！", QMessageBox::Critical);
+            ShowError(this, "保存图像失败！");
         else
             TDialog::accept();
     }

@@ -286,7 +286,7 @@ void P1Click(TForm1& main)
     if (!ConfirmPrinting(&main, QFileInfo(document->Caption()).fileName(), document->qzImg->SelRgn.nSeled))
         return;
     if (const QString failure = Print(*document); !failure.isEmpty())
-        ShowMessage(&main, failure, QMessageBox::Critical);
+        ShowError(&main, failure);
 }
 
 // File > Batch > Print. TForm85 has a list and buttons, but no actions.

@@ -66,9 +66,7 @@ TWrite Kvl(TSaveJob& job)
 TWrite Qzl(TSaveJob& job)
 {
     ExplainLayerLimit(job);
-    if (!QzlHoldsAll(job.Image()) &&
-        ShowMessage(&job.Main, "这种格式不能保存图像的全部内容，是否继续？", QMessageBox::Question,
-                    QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+    if (!QzlHoldsAll(job.Image()) && !Confirms(&job.Main, "这种格式不能保存图像的全部内容，是否继续？"))
         return {};
     return [&job, save = UsualQzlPair() ? SaveToqzlFile2 : SaveToqzlFile] {
         return save(job.Image(), job.Path, {}, {}, {}, {});
@@ -210,8 +208,7 @@ bool IsOpaque(const TBitmap& picture)
 // Asks before a file of several pictures is replaced.
 bool MayKeepOnlyOne(const TSaveJob& job)
 {
-    return ShowMessage(&job.Main, "该文件包含多幅图像，保存后只保留当前这一幅。是否继续？",
-                       QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes;
+    return Confirms(&job.Main, "该文件包含多幅图像，保存后只保留当前这一幅。是否继续？");
 }
 
 // A picture without transparency of its own is clear where it has the toolbox's background colour, unless it
@@ -287,7 +284,7 @@ TForm1::TSaved Run(TSaveJob& job)
         qWarning("%s", error.what());
     }
     if (!written)
-        ShowMessage(&job.Main, job.Error, QMessageBox::Critical);
+        ShowError(&job.Main, job.Error);
     return written ? TForm1::Written : TForm1::Failed;
 }
 

@@ -76,14 +76,6 @@ TSliceRows SlicesOf(const TBitmap& picture, const TCuts& rows, const TCuts& colu
     return slices;
 }
 
-TBitmap CutOut(const TBitmap& picture, const TRect& box)
-{
-    TBitmap slice = TBitmap::Raw(box.Width(), box.Height(), picture.Bits());
-    for (int y = 0; y < slice.Height(); ++y)
-        std::copy_n(picture.Row(box.top + y) + box.left * picture.Bits() / 8, slice.RowBytes(), slice.Row(y));
-    return slice;
-}
-
 QString CellOf(const TSlice& slice)
 {
     QString source = slice.File;
@@ -185,8 +177,7 @@ public:
         const QString folder = withpage ? WithoutExtension(chosen) : FreeFolder(WithoutExtension(chosen));
         const QString page = withpage ? folder + '/' + QFileInfo(chosen).fileName() : QString();
         if (QFileInfo::exists(page) &&
-            ShowMessage(this, page + "\r\n已存在，是否替换已存在的网页文件（以及相关的图片文件）？",
-                        QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+            !Confirms(this, page + "\r\n已存在，是否替换已存在的网页文件（以及相关的图片文件）？"))
             return;
         if (!MakeResultFolder(folder))
             return Fail("创建目标文件夹：\r\n" + folder + "\r\n失败！请重新设置文件保存位置。");
@@ -287,7 +278,7 @@ private:
                 Stxt->setText("正在输出图片 " + slice.File + " ...");
                 LetWindowsPaint();
                 const QString path = folder + '/' + slice.File;
-                if (SaveBmpTofile(CutOut(picture, slice.Box), path))
+                if (SaveBmpTofile(PartOf(picture, slice.Box), path))
                     written = true;
                 else
                     Fail("由于未知原因，保存图片到文件：\r\n" + path + "\r\n失败！");
@@ -317,7 +308,7 @@ private:
         return !file.isEmpty() && WriteResultFile(filename, file);
     }
 
-    void Fail(const QString& text) { ShowMessage(this, text, QMessageBox::Critical); }
+    void Fail(const QString& text) { ShowError(this, text); }
 
     TForm2& document;
     std::vector<TGuide> guides; // as Lb lists them

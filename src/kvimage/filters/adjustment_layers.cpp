@@ -17,7 +17,7 @@ bool HasAdjustmentDialog(int kind)
 
 bool EditAdjustmentLayer(TForm2& document)
 {
-    const int kind = document.qzImg->Layers[document.qzImg->CurrID].nType;
+    const int kind = document.qzImg->CurrentLayer().nType;
     return HasAdjustmentDialog(kind) && Dialogs.at(kind)(document);
 }
 }

@@ -236,7 +236,7 @@ void TCurveEditor::LoadPreset()
         return;
     const auto preset = kvLoadCurveFromFile(Cb1->currentData().toString());
     if (!preset) {
-        ShowMessage(this, "载入文件失败！", QMessageBox::Critical);
+        ShowError(this, "载入文件失败！");
         return;
     }
     Curve() = *preset;
@@ -251,16 +251,15 @@ void TCurveEditor::SavePreset()
         return;
     const QString folder = UserFolder("Curve"), path = folder + name + ".cve";
     if (!IsPlainFileName(name)) {
-        ShowMessage(this, "请输入正确的文件名。", QMessageBox::Critical);
+        ShowError(this, "请输入正确的文件名。");
         return;
     }
     if (QFileInfo::exists(path) &&
-        ShowMessage(this, "名称为 " + name + " 的预设值已存在，是否要替换已存在的文件？",
-                    QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+        !Confirms(this, "名称为 " + name + " 的预设值已存在，是否要替换已存在的文件？"))
         return;
     if (QDir().mkpath(folder) && kvSaveCurveToFile(path, Curve()))
         UpdateCurveList('>' + name);
     else
-        ShowMessage(this, "保存文件失败！", QMessageBox::Critical);
+        ShowError(this, "保存文件失败！");
 }
 }

@@ -163,7 +163,7 @@ void RunCustomEffect(TForm1& main, const QString& filename)
     const TFilter command{.Step = "矩阵滤镜"};
     const std::optional<TCustomFilter> filter = ReadFilterFile(filename);
     if (!filter)
-        ShowMessage(&main, "载入文件失败！", QMessageBox::Critical);
+        ShowError(&main, "载入文件失败！");
     else if (filter->AsksOffset)
         RunFilter<TForm43>(main, command, *filter);
     else

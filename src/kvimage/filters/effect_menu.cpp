@@ -209,20 +209,17 @@ bool TForm42::MayReplace()
         return true;
     const QString question = kind == Filter ? "同名的效果文件已存在，是否要替换已存在的文件？"
                                             : "同名的配置文件已存在，是否要替换已存在的文件？";
-    return ShowMessage(this, question, QMessageBox::Question, QMessageBox::Yes | QMessageBox::No) ==
-           QMessageBox::Yes;
+    return Confirms(this, question);
 }
 
 void TForm42::accept()
 {
     if (!IsPlainFileName(Edit1->text())) {
-        ShowMessage(this, "请输入正确的文件名。", QMessageBox::Critical);
-        Edit1->setFocus();
+        Refuse(Edit1, "请输入正确的文件名。");
     } else if (!MayReplace()) {
         Edit1->setFocus();
     } else if (Caption().trimmed().isEmpty()) {
-        ShowMessage(this, "请输入正确的菜单命令标题。", QMessageBox::Critical);
-        Edit2->setFocus();
+        Refuse(Edit2, "请输入正确的菜单命令标题。");
     } else {
         if (OffsetCaption().trimmed().isEmpty())
             Edit5->setText("偏离值:");
@@ -237,7 +234,7 @@ bool TForm42::Save(TForm1& main, const std::function<bool(const QString&)>& writ
     if (saved)
         LoadEffectDllSet(main);
     else
-        ShowMessage(parentWidget(), "保存文件失败！", QMessageBox::Critical);
+        ShowError(parentWidget(), "保存文件失败！");
     return saved;
 }
 }

@@ -18,12 +18,12 @@ TForm2* FilterDocument(TForm1& main, const TFilter& filter)
     TForm2* const document = CommandDocument(main);
     if (!document || !CanSetLayerEff(main, document->qzImg->CurrID))
         return nullptr;
-    const int kind = document->qzImg->Layers[document->qzImg->CurrID].nType;
+    const int kind = document->qzImg->CurrentLayer().nType;
     if (kind == lkRaster || filter.TextLayer.isEmpty())
         return document;
     const QString advice = "\r\n\r\n您可以使用菜单命令：图层——转换为光栅图层 将文字层转换为光栅图层。";
     const bool text = kind == lkText || filter.NotRaster.isEmpty();
-    ShowMessage(&main, text ? filter.TextLayer + advice : filter.NotRaster, QMessageBox::Critical);
+    ShowError(&main, text ? filter.TextLayer + advice : filter.NotRaster);
     return nullptr;
 }
 
@@ -157,7 +157,7 @@ void TPreviewSession::Preview(const std::function<bool()>& change)
     }
     Show();
     if (!failure.isEmpty())
-        ShowMessage(&document.Main, failure, QMessageBox::Critical);
+        ShowError(&document.Main, failure);
 }
 
 void TPreviewSession::Revert()

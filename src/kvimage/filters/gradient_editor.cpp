@@ -67,7 +67,7 @@ public:
         if (Section)
             TDialog::accept();
         else
-            ShowMessage(this, "保存文件失败！", QMessageBox::Critical);
+            ShowError(this, "保存文件失败！");
     }
 
 private:
@@ -93,7 +93,7 @@ private:
         if (DeleteUserGradient(UserSection()))
             ListGradients();
         else
-            ShowMessage(this, "保存文件失败！", QMessageBox::Critical);
+            ShowError(this, "保存文件失败！");
     }
 
     void ShowStop()
@@ -126,7 +126,7 @@ private:
         if (bar->IsInner())
             bar->Delete();
         else
-            ShowMessage(this, "不能删除起始颜色点及结束颜色点", QMessageBox::Critical);
+            ShowError(this, "不能删除起始颜色点及结束颜色点");
         Edit1->setReadOnly(true);
     }
 

@@ -109,7 +109,7 @@ void ShowPictureHistogram(TForm2& document)
 void ShowLayerHistogram(TForm2& document)
 {
     const TqzImageVcl& img = *document.qzImg;
-    const TqzLayer& layer = img.Layers[img.CurrID];
+    const TqzLayer& layer = img.CurrentLayer();
     TForm4 dialog(&document.Main, [&](int channel, TZFTRcd& zft) {
         if (!layer.IsAdjustment())
             GetBmpSelrgnZft(img, layer.Data, channel, zft);

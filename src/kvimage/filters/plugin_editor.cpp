@@ -256,20 +256,13 @@ public:
 private:
     int Arguments() const { return Sg->rowCount() - 1; } // the last row is the result
 
-    bool Refuse(const QString& message, QWidget* field)
-    {
-        ShowMessage(this, message, QMessageBox::Critical);
-        field->setFocus();
-        return false;
-    }
-
     bool Choose(int row, int kind)
     {
         const QString caption = Kinds[kind].Caption;
         if (row == Arguments())
-            return Kinds[kind].Uses & AsResult || Refuse("对于整个函数的返回值，不能设置为：" + caption, Sg);
+            return Kinds[kind].Uses & AsResult || Refuse(Sg, "对于整个函数的返回值，不能设置为：" + caption);
         if (!(Kinds[kind].Uses & AsArgument))
-            return Refuse("对于函数参数，不能设置为：" + caption, Sg);
+            return Refuse(Sg, "对于函数参数，不能设置为：" + caption);
         if (kind != Array && kind != Structure)
             return true;
         TForm48 members(this, kind == Array);
@@ -291,14 +284,14 @@ private:
     {
         const QString file = LibraryFile(Edit1->text()), name = Edit2->text();
         if (file.isEmpty())
-            return Refuse("请输入正确的DLL文件位置！", Edit1);
+            return Refuse(Edit1, "请输入正确的DLL文件位置！");
         if (name.trimmed().isEmpty())
-            return Refuse("请输入正确函数名！", Edit2);
+            return Refuse(Edit2, "请输入正确函数名！");
         const TExport function = FindExportInFile(file, name.toUtf8());
         if (function == TExport::NoLibrary)
-            return Refuse(Edit1->text() + " 不能被作为DLL来进行调用，请重新指定DLL文件位置！", Edit1);
+            return Refuse(Edit1, Edit1->text() + " 不能被作为DLL来进行调用，请重新指定DLL文件位置！");
         if (function == TExport::Missing)
-            return Refuse("获取函数名为 " + name + " 的函数地址失败，请重新输入正确的函数名！", Edit2);
+            return Refuse(Edit2, "获取函数名为 " + name + " 的函数地址失败，请重新输入正确的函数名！");
         Edit1->setText(StoredPath(file));
         return true;
     }
@@ -332,7 +325,7 @@ private:
             return;
         const TTempFile test(".ini", {});
         if (!SavePluginToFile("测试效果", "测试效果", "测试效果", test.Path())) {
-            ShowMessage(this, "保存文件失败！", QMessageBox::Critical);
+            ShowError(this, "保存文件失败！");
             return;
         }
         for (int row = 0; row < Arguments(); ++row)

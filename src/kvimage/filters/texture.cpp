@@ -91,7 +91,7 @@ private:
         const TRect frame = LayerFrame(img, layer.index);
         if (!img.InsertLayer1(layer.index, TBitmap(frame.Width(), frame.Height())))
             throw TCommandFailed{"添加图层失败！"};
-        TqzLayer& added = img.Layers[img.CurrID];
+        TqzLayer& added = img.CurrentLayer();
         added.lx = frame.left;
         added.ly = frame.top;
         added.AC = bmLinearLight;

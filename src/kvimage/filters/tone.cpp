@@ -306,7 +306,7 @@ bool ResetBHDLayer(TForm2& document)
 {
     const TqzImageVcl& img = *document.qzImg;
     return RunAdjustment<TForm18>(document, "饱和度",
-                                  TRange{-250, 500, SaturationSetOf(img.Layers[img.CurrID]).Saturation});
+                                  TRange{-250, 500, SaturationSetOf(img.CurrentLayer()).Saturation});
 }
 
 bool ResetRGBLayer(TForm2& document)

@@ -150,7 +150,7 @@ void TForm90::accept()
     if (SaveBrushSheet(tmpbmp, grey, file) && SaveSettings(file))
         TDialog::accept();
     else
-        ShowMessage(this, "保存画笔风格失败！", QMessageBox::Critical);
+        ShowError(this, "保存画笔风格失败！");
 }
 
 // Tools > Export as brush style

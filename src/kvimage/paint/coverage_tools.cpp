@@ -77,7 +77,7 @@ protected:
         try {
             stamper = EraserStamper(options, options.ForeColor);
         } catch (const TStyleError& error) {
-            ShowMessage(&document, error.what(), QMessageBox::Critical);
+            ShowError(&document, error.what());
             return false;
         }
         composite = document.qzImg->ShowBmp;

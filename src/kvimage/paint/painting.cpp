@@ -34,8 +34,7 @@ static const TPressWatcher anchoring{[](TForm2& document, TPoint press, Qt::Keyb
 
 bool PaintsOnMask(const TForm2& document)
 {
-    return document.qzImg->Layers[document.qzImg->CurrID].UseMark &&
-           document.Main.MaskThumbnail().isVisible();
+    return document.qzImg->CurrentLayer().UseMark && document.Main.MaskThumbnail().isVisible();
 }
 
 bool CanPaint(TForm2& document)
@@ -52,7 +51,7 @@ void CompleteMask(TForm2& document)
 {
     TqzImageVcl& img = *document.qzImg;
     const TRect frame = LayerFrame(img, img.CurrID);
-    TBitmap& mask = img.Layers[img.CurrID].Mark;
+    TBitmap& mask = img.CurrentLayer().Mark;
     mask.SetSize(std::max(mask.Width(), frame.Width()), std::max(mask.Height(), frame.Height()));
 }
 
@@ -100,7 +99,7 @@ static void Paint(TForm2& document, const QString& name, const QRegion& area, bo
 {
     const TWorking working(document.Main, "正在处理图像...");
     TqzImageVcl& img = *document.qzImg;
-    TqzLayer& layer = img.Layers[img.CurrID];
+    TqzLayer& layer = img.CurrentLayer();
     const TSelRgn* const sel = img.SelRgn.nSeled ? &img.SelRgn : nullptr;
     const TPoint place = LayerPlace(document);
     Record(document, name, area, onmask);

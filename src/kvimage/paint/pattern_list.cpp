@@ -91,7 +91,7 @@ bool TPatternPicker::Load(const QString& file)
 void TPatternPicker::Take(const QString& file, int row)
 {
     if (!Load(file)) {
-        ShowMessage(this, "载入图像失败！", QMessageBox::Critical);
+        ShowError(this, "载入图像失败！");
         return;
     }
     listed = row;

@@ -19,7 +19,7 @@ namespace kvimage
 namespace
 {
 // A part of an 8- or 24-bit plane; beyond its edge the nearest pixel.
-TBitmap PartOf(const TBitmap& plane, const TRect& box)
+TBitmap PartWithBorder(const TBitmap& plane, const TRect& box)
 {
     TBitmap part = TBitmap::Raw(box.Width(), box.Height(), plane.Bits());
     WithPixelType(plane, [&]<class T>(T) {
@@ -116,7 +116,7 @@ private:
             if (Intersection(square, plane.Box()).Empty())
                 return;
             before.Keep(plane, square);
-            TBitmap work = PartOf(plane, square);
+            TBitmap work = PartWithBorder(plane, square);
             kernel(work, work, sign * options.PinchValue, img.Threads());
             TCanvas(plane).Draw(square.left, square.top, work);
         };

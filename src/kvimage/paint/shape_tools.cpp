@@ -93,7 +93,7 @@ private:
         if (!onmask)
             return;
         const TPoint place = LayerPlace(document);
-        TCanvas canvas(document.qzImg->Layers[document.qzImg->CurrID].Mark);
+        TCanvas canvas(document.qzImg->CurrentLayer().Mark);
         canvas.Pen = PenOf(options);
         canvas.Brush.Style = bsClear;
         way.Moved(-place.x, -place.y).Draw(canvas);

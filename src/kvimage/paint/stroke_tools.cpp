@@ -104,7 +104,7 @@ private:
         try {
             stamper = Tip(document, options);
         } catch (const TStyleError& error) {
-            ShowMessage(&document, error.what(), QMessageBox::Critical);
+            ShowError(&document, error.what());
             return false;
         }
         dn = true;

@@ -179,7 +179,7 @@ void TCor::UpdateStyleFileList()
     const auto add = [this](const QString& caption, const QString& file) {
         (new QListWidgetItem(caption, ListBox1))->setData(Qt::UserRole, file);
     };
-    add("无样式（清除所有样式）", FindFile(ContentRootPath() + "null.style"));
+    add("无样式（清除所有样式）", NullStyle());
     for (const TContentFile& file : ListContent("LayerStyle", {"*.style"}))
         add(file.Title(), file.Path);
 }

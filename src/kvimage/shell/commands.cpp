@@ -51,10 +51,8 @@ bool CanSetLayerEff(TForm1& main, int LayerID)
 {
     const TForm2* const document = main.ActiveDocument();
     if (document && document->qzImg->Layers[LayerID].IsAdjustment()) {
-        ShowMessage(&main,
-                    "当前图层是“调整图层”，不能对它进行效果处理。\r\n\r\n"
-                    "您可以在右下角的图层控制面板中，双击调整图层，修改调整设置。",
-                    QMessageBox::Critical);
+        ShowError(&main, "当前图层是“调整图层”，不能对它进行效果处理。\r\n\r\n"
+                         "您可以在右下角的图层控制面板中，双击调整图层，修改调整设置。");
         return false;
     }
     return document;
@@ -115,7 +113,7 @@ bool RunCommand(TForm1& main, const TCommandRun& run, const std::function<bool(T
         message = "内存不足";
     }
     if (!message.isEmpty())
-        ShowMessage(&main, message, QMessageBox::Critical);
+        ShowError(&main, message);
     return done;
 }
 }

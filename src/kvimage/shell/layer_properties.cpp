@@ -38,7 +38,7 @@ void EditLayerProperties(TForm1& main, bool shapeAsRaster)
     TForm2* const document = main.ActiveDocument();
     if (!document)
         return;
-    TqzLayer& layer = document->qzImg->Layers[document->qzImg->CurrID];
+    TqzLayer& layer = document->qzImg->CurrentLayer();
     TForm14 dialog(&main, layer,
                    shapeAsRaster ? layer.nType != lkText && !layer.IsAdjustment() : layer.nType == lkRaster);
     const QString shown = dialog.Edit1->text(); // a longer name is cut there

@@ -132,7 +132,7 @@ static void ChooseBlendMode(TForm1& main)
 static void N459Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument()) {
-        document->qzImg->Layers[document->qzImg->CurrID].nState = CommandSender()->isChecked() ? 1 : 0;
+        document->qzImg->CurrentLayer().nState = CommandSender()->isChecked() ? 1 : 0;
         document->docchanged = true;
     }
 }

@@ -48,7 +48,7 @@ void TForm29::FormShow()
     TForm2* document = main.ActiveDocument();
     if (!document)
         return;
-    const TqzLayer& layer = document->qzImg->Layers[document->qzImg->CurrID];
+    const TqzLayer& layer = document->qzImg->CurrentLayer();
     if (!layer.UseMark || layer.Mark.Empty()) {
         close();
         return;

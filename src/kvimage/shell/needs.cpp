@@ -14,7 +14,7 @@ template <class T> static std::function<bool(TForm1&)> Document(T test)
 
 template <class T> static std::function<bool(TForm1&)> CurrentLayer(T test)
 {
-    return Document([test](const TqzImageVcl& img) { return test(img.Layers[img.CurrID]); });
+    return Document([test](const TqzImageVcl& img) { return test(img.CurrentLayer()); });
 }
 
 static const TNeeds needs{

@@ -52,9 +52,7 @@ public:
     {
         const auto refuse = [this](const QString& text, QLineEdit* edit) {
             pages->setCurrentIndex(0);
-            ShowMessage(this, text, QMessageBox::Critical);
-            edit->setFocus();
-            edit->selectAll();
+            Refuse(edit, text);
         };
         for (QLineEdit* edit : {Edit1, Edit2})
             if (!NumberIn(edit))
@@ -92,7 +90,7 @@ public:
         for (int i = 0; i < ListView2->topLevelItemCount(); ++i)
             flags += IsTicked(ListView2, i) ? '1' : '0';
         if (RegExtChanged && !ApplyAssociationFlags(flags))
-            ShowMessage(&main, "设置文件关联失败！", QMessageBox::Critical);
+            ShowError(&main, "设置文件关联失败！");
     }
 
 private:

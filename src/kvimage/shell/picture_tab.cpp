@@ -127,7 +127,7 @@ TPictureTab* TPictureTab::Masks(TForm1& main, QWidget* parent)
     QToolButton* const apply = tab->AddButton("SpeedButton7", "应用", "将选定的蒙板应用到当前图层", "mask");
     connect(apply, &QToolButton::clicked, tab, [tab] {
         if (tab->list->SelectedRow() < 0)
-            ShowMessage(tab, "请首先选择要使用的蒙板图片。", QMessageBox::Critical);
+            ShowError(tab, "请首先选择要使用的蒙板图片。");
         else
             tab->UseSelected();
     });
@@ -273,18 +273,17 @@ void TPictureTab::AddPicture()
     // A picture that cannot be read would never get a row from which to delete it.
     if (ReadContentPicture(source.fileName()).isNull() || !source.open(QIODevice::ReadOnly) ||
         !QDir().mkpath(folder) || !ReplaceFile(folder + name, copy))
-        ShowMessage(this, "添加图片失败！", QMessageBox::Critical);
+        ShowError(this, "添加图片失败！");
     Fill();
 }
 
 void TPictureTab::DeleteSelected()
 {
     const int row = list->SelectedRow();
-    if (ShowMessage(this, "确定要删除 " + list->item(row)->text() + " 吗？", QMessageBox::Question,
-                    QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+    if (!Confirms(this, "确定要删除 " + list->item(row)->text() + " 吗？"))
         return;
     if (!QFile::remove(list->Path(row)))
-        ShowMessage(this, "删除文件失败！", QMessageBox::Critical);
+        ShowError(this, "删除文件失败！");
     Fill();
 }
 }

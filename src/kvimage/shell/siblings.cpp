@@ -32,7 +32,7 @@ static void N247Click(TForm1& main)
     if (const auto window = FindLinkedWindow("TForm1", "Korvane动画制作"))
         ActivateWindow(*window);
     else if (!Start(main, ProgramPath() + "kvatmake"))
-        ShowMessage(&main, "未找到《Korvane动画制作》！", QMessageBox::Critical);
+        ShowError(&main, "未找到《Korvane动画制作》！");
 }
 
 // Tools > Photo album maker
@@ -68,7 +68,7 @@ static void O3Click(TForm1& main)
 {
     const QString installed = ReadSetting(TRoot::User, "Software\\Korvane彩信发送器", "AppPath").value_or("");
     if (!Start(main, installed, {"/topmost"}) && !Start(main, ProgramPath() + "qzcx"))
-        ShowMessage(&main, "未找到彩信发送程序！", QMessageBox::Critical);
+        ShowError(&main, "未找到彩信发送程序！");
 }
 
 static const TCommands commands{

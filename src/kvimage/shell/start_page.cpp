@@ -19,9 +19,7 @@ static void WebTitleChange(TForm1& main, const QString& title)
         ShowBalloonTip(main.findChild<QToolBar*>("ToolBar1")->widgetForAction(main.Item("ToolButton19")),
                        "提示信息", "软件现在最新版本是 " + newest + " 点击“在线升级”可以进行升级。");
     if (title.contains(QRegularExpression(R"(\bupt\b)")) &&
-        ShowMessage(&main, "软件需要升级。是否现在退出软件并进行在线升级？", QMessageBox::Question,
-                    QMessageBox::Yes | QMessageBox::No) == QMessageBox::Yes &&
-        main.close())
+        Confirms(&main, "软件需要升级。是否现在退出软件并进行在线升级？") && main.close())
         main.RunItem("N235");
 }
 

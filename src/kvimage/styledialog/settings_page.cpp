@@ -236,7 +236,7 @@ void TSettingsPage::AddContour()
         } else if (const std::optional<TToneCurve> curve = kvLoadCurveFromFile(file)) {
             take(*curve);
         } else {
-            ShowMessage(this, "载入等高线失败！", QMessageBox::Critical);
+            ShowError(this, "载入等高线失败！");
             return Fill();
         }
         use->setChecked(true);

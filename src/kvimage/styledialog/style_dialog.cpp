@@ -89,7 +89,7 @@ public:
         if (changed)
             document.RefreshAll();
         if (failed)
-            ShowMessage(this, "设置图层样式失败！", QMessageBox::Critical);
+            ShowError(this, "设置图层样式失败！");
     }
 
 private:
@@ -208,7 +208,7 @@ private:
             document.RefreshAll();
         } else {
             styles->Deselect();
-            ShowMessage(this, failure, QMessageBox::Critical);
+            ShowError(this, failure);
         }
     }
 
@@ -266,7 +266,7 @@ bool EditLayerStyle(TForm1& main, TStylePage page)
         return true;
     document->RefreshAll();
     if (!enough)
-        ShowMessage(&main, "内存不足", QMessageBox::Critical);
+        ShowError(&main, "内存不足");
     return false;
 }
 

@@ -1,5 +1,6 @@
 #include "styledialog/style_list.h"
 
+#include "layerstyle/style_file.h"
 #include "platform/file_name.h"
 #include "platform/files.h"
 #include "ui/ask_text.h"
@@ -42,7 +43,7 @@ void TStyleList::Fill(const QString& chosen)
         if (file == chosen)
             list->setCurrentItem(item);
     };
-    add("无样式", FindFile(ContentRootPath() + "null.style"));
+    add("无样式", NullStyle());
     for (const TContentFile& file : ListContent("LayerStyle", {"*.style"}))
         add(file.Title(), file.Path);
 }
@@ -54,16 +55,14 @@ void TStyleList::Save()
         return;
     const QString name = typed->trimmed();
     if (!IsPlainFileName(name)) {
-        ShowMessage(this, "请输入正确的文件名。", QMessageBox::Critical);
+        ShowError(this, "请输入正确的文件名。");
         return;
     }
     const QString folder = UserFolder("LayerStyle"), file = FindFile(folder + name + ".style");
-    if (QFileInfo::exists(file) &&
-        ShowMessage(this, "名称为 " + name + " 的样式已存在，是否要替换？", QMessageBox::Question,
-                    QMessageBox::Yes | QMessageBox::No) != QMessageBox::Yes)
+    if (QFileInfo::exists(file) && !Confirms(this, "名称为 " + name + " 的样式已存在，是否要替换？"))
         return;
     if (!QDir().mkpath(folder) || !save(file)) {
-        ShowMessage(this, "保存图层样式失败！", QMessageBox::Critical);
+        ShowError(this, "保存图层样式失败！");
         return;
     }
     Fill(file);

@@ -283,7 +283,7 @@ private:
             rest.endEditBlock();
         }
         QPalette colors = RichEdit1->palette(); // light letters need a darker ground
-        colors.setColor(QPalette::Base, qGray(QColorOf(Font.Color).rgb()) > 200 ? Qt::gray : Qt::white);
+        colors.setColor(QPalette::Base, GroundOfText(Font.Color));
         RichEdit1->viewport()->setPalette(colors);
         TTextDialog::Preview();
     }

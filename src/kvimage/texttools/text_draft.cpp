@@ -25,7 +25,7 @@ std::optional<TTextDraft> TTextDraft::Create(TForm2& document, TPoint place, con
 {
     const int current = document.qzImg->CurrID;
     if (!CreateTextLayer(*document.qzImg, place.x, place.y, font)) {
-        ShowMessage(&document, "创建文字层失败！", QMessageBox::Critical);
+        ShowError(&document, "创建文字层失败！");
         return {};
     }
     TTextDraft draft(document);
@@ -45,7 +45,7 @@ void TTextDraft::ApplyEffect()
     TqzLayer& layer = Layer();
     static_cast<TLayerStyleSet&>(layer) = before;
     if (shown.Kind == TTextEffect::None && HasEffects(before) &&
-        !LoadLayerStyle(*Document.qzImg, index, FindFile(ContentRootPath() + "null.style")))
+        !LoadLayerStyle(*Document.qzImg, index, NullStyle()))
         static_cast<TLayerStyleSet&>(layer) = {};
     layer.Transparency = before.Transparency;
     layer.AC = before.AC;

@@ -15,7 +15,7 @@ namespace
 {
 bool IsOnText(const TqzImageVcl& img, TPoint point)
 {
-    const TqzLayer& layer = img.Layers[img.CurrID];
+    const TqzLayer& layer = img.CurrentLayer();
     const int x = point.x - layer.lx, y = point.y - layer.ly;
     return img.CurrID != 0 && layer.nType == lkText && x > 0 && y > 0 && layer.mark8.Box().Contains(x, y) &&
            layer.mark8.Row(y)[x] != 0;
@@ -30,7 +30,7 @@ bool CanBecomeRich(const TqzLayer& layer)
 
 void EditText(TForm2& document, bool preferRich)
 {
-    const TqzLayer& layer = document.qzImg->Layers[document.qzImg->CurrID];
+    const TqzLayer& layer = document.qzImg->CurrentLayer();
     const QString width = QString::number(layer.nFont.nMaxWidth);
     if (layer.nFont.nUseRTF || (preferRich && CanBecomeRich(layer)))
         OpenRichTextDialog(TTextDraft(document), width + " (以前的设置)");
@@ -81,7 +81,7 @@ void ReSetTextLayer(TForm1& main)
     TForm2* const document = CommandDocument(main);
     if (!document)
         return;
-    const int kind = document->qzImg->Layers[document->qzImg->CurrID].nType;
+    const int kind = document->qzImg->CurrentLayer().nType;
     if (kind == lkText)
         EditText(*document, false);
     else if (HasAdjustmentDialog(kind))
