@@ -315,6 +315,33 @@ void TCanvas::FillRegion(const TRegion& region)
     Paint(target, region, Brush, pmCopy);
 }
 
+namespace
+{
+// Neighbouring pixels of a row that have the colour of the seed.
+struct TColorRun
+{
+    int left, right;
+    bool reached;
+};
+
+// All of a row. An empty one at the right edge closes them, so that the list of a scanned row is never empty.
+template <class T> std::vector<TColorRun> RunsOf(const T* row, int width, const T& seed)
+{
+    constexpr std::size_t colorbytes = std::min<std::size_t>(sizeof(T), 3);
+    const auto same = [&](int x) { return std::memcmp(row + x, &seed, colorbytes) == 0; };
+    std::vector<TColorRun> runs;
+    for (int x = 0; x < width; ++x) {
+        const int left = x;
+        while (x < width && same(x))
+            ++x;
+        if (x > left)
+            runs.push_back({left, x, false});
+    }
+    runs.push_back({width, width, true});
+    return runs;
+}
+}
+
 void TCanvas::FloodFill(int x, int y)
 {
     if (!target.Box().Contains(x, y))
@@ -322,41 +349,26 @@ void TCanvas::FloodFill(int x, int y)
     TRegion area;
     WithPixelType(target, [&](auto type) {
         using T = decltype(type);
-        constexpr std::size_t colorbytes = std::min<std::size_t>(sizeof(T), 3);
-        const int width = target.Width(), height = target.Height();
         const T seed = target.RowAs<T>(y)[x];
-        std::vector<uint8_t> found(std::size_t(width) * height);
-        const auto open = [&](const T* row, const uint8_t* done, int column) {
-            return !done[column] && std::memcmp(row + column, &seed, colorbytes) == 0;
+        std::vector<std::vector<TColorRun>> rows(target.Height());
+        std::vector<TSpan> open;
+        const auto reach = [&](int row, int left, int right) {
+            if (row < 0 || row >= target.Height())
+                return;
+            if (rows[row].empty())
+                rows[row] = RunsOf(target.RowAs<T>(row), target.Width(), seed);
+            for (auto run = std::ranges::upper_bound(rows[row], left, {}, &TColorRun::right);
+                 run->left < right; ++run)
+                if (!std::exchange(run->reached, true))
+                    open.push_back({row, run->left, run->right});
         };
-        std::vector<TPoint> seeds{{x, y}};
-        while (!seeds.empty()) {
-            const TPoint at = seeds.back();
-            seeds.pop_back();
-            const T* row = target.RowAs<T>(at.y);
-            uint8_t* done = found.data() + std::size_t(at.y) * width;
-            if (!open(row, done, at.x))
-                continue;
-            TSpan span{at.y, at.x, at.x + 1};
-            while (span.left > 0 && open(row, done, span.left - 1))
-                --span.left;
-            while (span.right < width && open(row, done, span.right))
-                ++span.right;
-            std::fill(done + span.left, done + span.right, 1);
+        reach(y, x, x + 1);
+        while (!open.empty()) {
+            const TSpan span = open.back();
+            open.pop_back();
             area.push_back(span);
-            for (const int near : {at.y - 1, at.y + 1}) {
-                if (near < 0 || near >= height)
-                    continue;
-                row = target.RowAs<T>(near);
-                done = found.data() + std::size_t(near) * width;
-                bool before = false;
-                for (int column = span.left; column < span.right; ++column) {
-                    const bool now = open(row, done, column);
-                    if (now && !before)
-                        seeds.push_back({column, near});
-                    before = now;
-                }
-            }
+            reach(span.y - 1, span.left, span.right);
+            reach(span.y + 1, span.left, span.right);
         }
     });
     Paint(target, area, Brush, pmCopy);
