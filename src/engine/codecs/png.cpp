@@ -224,7 +224,7 @@ std::optional<QRgba64> TakeDeepKey(QByteArray& file)
 {
     constexpr int DepthAt = 24, ColorTypeAt = 25, KeySize = 6;
     const qsizetype at = FindChunk(file, "tRNS");
-    if (at < 0 || file[DepthAt] != 16 || file[ColorTypeAt] != ctColor || at + 12 + KeySize > file.size())
+    if (at < 0 || at + 12 + KeySize > file.size() || file[DepthAt] != 16 || file[ColorTypeAt] != ctColor)
         return {};
     const auto value = [key = file.constData() + at + 8](int channel) {
         return qFromBigEndian<quint16>(key + 2 * channel);
