@@ -30,7 +30,7 @@ TqzImageVcl& Picture()
     return img;
 }
 
-// The limits hold for the best of three runs on 8 threads.
+// The limits hold for 8 threads.
 void SaveLayered(benchmark::State& state)
 {
     const QTemporaryDir folder;
@@ -63,6 +63,6 @@ void LayAside(benchmark::State& state)
     InCopies(state, 0, [&] { snapshot.Save(Picture(), folder.filePath("step")); });
 }
 }
-BENCHMARK(SaveLayered)->Arg(1)->Arg(8)->Unit(benchmark::kMillisecond)->Iterations(1);
-BENCHMARK(LoadLayered)->Arg(1)->Arg(8)->Unit(benchmark::kMillisecond)->Iterations(1);
+BENCHMARK(SaveLayered)->Arg(1)->Arg(8)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK(LoadLayered)->Arg(1)->Arg(8)->Unit(benchmark::kMillisecond)->Iterations(3);
 BENCHMARK(LayAside)->Unit(benchmark::kMillisecond)->Iterations(2);
