@@ -38,6 +38,14 @@ TEST_F(AnimatorTest, AFrameGoesToTheRealEditorAndReturnsToItsOwnPlace)
     EXPECT_FALSE(QFile::exists(GetTempDir() + "IMG_EDIT.bmpt"));
     EXPECT_TRUE(document.UnDoHistory());
     EXPECT_EQ(document.Amn.Frames[0].nBmp->Bits(), 8);
+
+    Click("J1Click");
+    other.activateWindow();
+    QTest::qWait(1500);
+    document.docchanged = false;
+    ASSERT_TRUE(ExecuteMacro(*editor(), "CloseGIF"));
+    main.activateWindow();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return document.docchanged; }, 20000)) << "saved and closed there";
 }
 
 TEST_F(AnimatorTest, ThePreviewPageNamesAnyFileSafely)

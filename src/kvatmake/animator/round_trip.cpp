@@ -67,7 +67,9 @@ public:
     {
         Timer1.stop(); // or it would ask again while this waits for the answer
         const auto editor = FindKvImageWnd();
-        const bool returned = editor && SendCustomMessage(*editor, 100, 200) == MessageDone;
+        // The user may have closed the picture there, and saved it before.
+        const bool returned = editor && (SendCustomMessage(*editor, 100, 200) == MessageDone ||
+                                         SendCustomMessage(*editor, 100, 300) == MessageDone);
         if (!returned && MarkerExists(EditorMarker) &&
             !(EditByDde && (!editor || (ExecuteMacro(*editor, "CloseGIF") && Changed())))) {
             Timer1.start(1000);
@@ -168,11 +170,8 @@ void J1Click(TForm1& main)
     const bool away = earlier && !earlier->Fetch();
     const auto editor = FindKvImageWnd();
     // Under a dialog the editor takes nothing, and it would give back the earlier frame in place of a second.
-    const bool occupied =
-        editor && SendCustomMessage(*editor, away ? 100 : 101, away ? 300 : 1) != MessageDone;
+    const bool occupied = away || (editor && SendCustomMessage(*editor, 101, 1) != MessageDone);
     if (TForm2* const document = main.ActiveDocument(); document && !occupied) {
-        if (away)
-            earlier->End();
         new TRoundTrip(*document);
     } else if (editor) {
         ActivateWindow(*editor);
