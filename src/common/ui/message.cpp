@@ -69,5 +69,11 @@ int ShowDialog(QDialog& dialog)
     }
     const auto arrow = ArrowCursor();
     KeepOnScreen(dialog, dialog.screen()->availableSize());
-    return dialog.exec();
+    const int answer = dialog.exec();
+    // When several dialogs close at once, a window manager may give the focus to another program.
+    if (QWidget* const behind = dialog.parentWidget();
+        behind && !behind->window()->isMinimized() &&
+        QGuiApplication::applicationState() == Qt::ApplicationActive)
+        behind->activateWindow();
+    return answer;
 }
