@@ -45,7 +45,9 @@ TEST_F(AnimatorTest, AFrameGoesToTheRealEditorAndReturnsToItsOwnPlace)
     document.docchanged = false;
     ASSERT_TRUE(ExecuteMacro(*editor(), "CloseGIF"));
     main.activateWindow();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return document.docchanged; }, 20000)) << "saved and closed there";
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+    Click("C3Click");
+    EXPECT_TRUE(document.docchanged) << "saved and closed there, and wanted by a command at once";
 }
 
 TEST_F(AnimatorTest, ThePreviewPageNamesAnyFileSafely)

@@ -21,6 +21,9 @@ using TNeeds = TRegistry<TForm1, bool>;
 // A handler that does nothing without a document.
 TCommands::TFunction OnDocument(std::function<void(TForm2& document)> handler);
 
+// Takes a frame back from the image editor when the user has returned from there.
+void FetchEditedFrame(TForm1& main);
+
 // Works under the busy cursor and the status text. An exception ends as an error box and gives false.
 bool Perform(TForm1& main, const QString& status, const std::function<void()>& work);
 

@@ -66,7 +66,11 @@ TForm1::~TForm1()
 void TForm1::MakeMenus()
 {
     const auto known = [](const QString& handler) { return TCommands::Find(handler) != nullptr; };
-    const auto run = [this](QAction& item) { Dispatch(*this, item); };
+    const auto run = [this](QAction& item) {
+        if (!item.menu())
+            FetchEditedFrame(*this);
+        Dispatch(*this, item);
+    };
     menus = std::make_unique<TMenuTable>(*this, ":/animator/menus.tsv", known, run);
     menus->Fill(*menuBar(), "MainMenu1");
     auto* tools = addToolBar("工具栏");

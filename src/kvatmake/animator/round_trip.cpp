@@ -48,7 +48,7 @@ public:
     {
         setObjectName("RoundTrip");
         connect(&starting, &QTimer::timeout, this, &TRoundTrip::HandOver);
-        connect(&Timer1, &QTimer::timeout, this, &TRoundTrip::Timer1Timer);
+        connect(&Timer1, &QTimer::timeout, this, &TRoundTrip::FetchOnReturn);
         if (!ReplaceFile(EditFileName, WriteBmp(*document.Amn.Selected().nBmp))) {
             ShowError(&main, "保存文件失败！");
             End();
@@ -66,6 +66,11 @@ public:
     bool Fetch()
     {
         Timer1.stop(); // or it would ask again while this waits for the answer
+        // When the frame has been changed or deleted here, the editor keeps its picture.
+        if (FrameIndex() < 0) {
+            End();
+            return true;
+        }
         const auto editor = FindKvImageWnd();
         // The user may have closed the picture there, and saved it before.
         const bool returned = editor && (SendCustomMessage(*editor, 100, 200) == MessageDone ||
@@ -82,6 +87,14 @@ public:
     }
 
     bool IsStarting() const { return starting.isActive(); }
+
+    void FetchOnReturn()
+    {
+        if (!main.isActiveWindow())
+            left = true;
+        else if (left)
+            Fetch();
+    }
 
     void End()
     {
@@ -114,14 +127,6 @@ private:
             return End();
         left = !main.isActiveWindow();
         Timer1.start(1000);
-    }
-
-    void Timer1Timer()
-    {
-        if (!main.isActiveWindow())
-            left = true;
-        else if (left)
-            Fetch();
     }
 
     // Where the frame that was sent stands now; -1 when it is gone.
@@ -161,10 +166,15 @@ private:
     bool left = false; // another window has been in front
 };
 
+TRoundTrip* TripOf(const TForm1& main)
+{
+    return static_cast<TRoundTrip*>(main.findChild<QObject*>("RoundTrip"));
+}
+
 // Edit > Edit the frame in the image editor
 void J1Click(TForm1& main)
 {
-    auto* const earlier = static_cast<TRoundTrip*>(main.findChild<QObject*>("RoundTrip"));
+    TRoundTrip* const earlier = TripOf(main);
     if (earlier && earlier->IsStarting())
         return;
     const bool away = earlier && !earlier->Fetch();
@@ -181,5 +191,11 @@ void J1Click(TForm1& main)
 }
 
 const TCommands commands{{"J1Click", J1Click}};
+}
+
+void FetchEditedFrame(TForm1& main)
+{
+    if (TRoundTrip* const trip = TripOf(main); trip && !trip->IsStarting())
+        trip->FetchOnReturn();
 }
 }
