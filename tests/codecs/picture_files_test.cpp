@@ -412,24 +412,27 @@ TEST_F(Pictures, ADeepPngKeepsItsClearColor)
 
 TEST_F(Pictures, ATiffOpensRightOrNotAtAll)
 {
-    // One pixel whose samples are 10, 20 and so on.
-    const auto tiff = [](int photometric, int bits, int samples, int planes, int extra) {
-        QByteArray file("II*\0\x08\0\0\0", 8), data;
+    // One pixel whose samples are 10, 20 and so on. Huge files have wider counts and offsets.
+    const auto tiff = [](int photometric, int bits, int samples, int planes, int extra, bool huge = false) {
+        QByteArray file = huge ? QByteArray("II+\0\x08\0\0\0\x10\0\0\0\0\0\0\0", 16)
+                               : QByteArray("II*\0\x08\0\0\0", 8),
+                   data;
         for (int i = 0; i < samples; ++i)
             data += QByteArray(bits / 8, char(10 * (i + 1)));
-        constexpr int Tags = 11, DataAt = 8 + 2 + 12 * Tags + 4;
-        PutNumbers<quint16>(file, {Tags});
+        constexpr int Tags = 11;
+        const int dataat = huge ? 16 + 8 + 20 * Tags + 8 : 8 + 2 + 12 * Tags + 4;
         const int entries[Tags][2] = {{256, 1},       {257, 1},           {258, bits},
-                                      {259, 1},       {262, photometric}, {273, DataAt},
+                                      {259, 1},       {262, photometric}, {273, dataat},
                                       {277, samples}, {278, 1},           {279, int(data.size())},
                                       {284, planes},  {338, extra}};
+        huge ? PutNumbers<quint64>(file, {Tags}) : PutNumbers<quint16>(file, {Tags});
         for (const auto& [tag, value] : entries) {
             PutNumbers<quint16>(file, {tag, 3});
-            PutNumbers<quint32>(file, {1, value});
+            huge ? PutNumbers<quint64>(file, {1, value}) : PutNumbers<quint32>(file, {1, value});
         }
-        return file + QByteArray(4, '\0') + data;
+        return file.leftJustified(dataat, '\0') + data;
     };
-    constexpr int Grey = 1, Rgb = 2, Together = 1, Apart = 2, Alpha = 2;
+    constexpr int Grey = 1, Rgb = 2, Together = 1, Apart = 2, Premultiplied = 1, Alpha = 2;
     const auto faded = ReadPicture(File("a.tif", tiff(Grey, 8, 2, Together, Alpha)));
     ASSERT_TRUE(faded);
     EXPECT_EQ(faded->Bitmap.Pixels32(0)[0], (TPixel32{10, 10, 10, 20}));
@@ -438,6 +441,12 @@ TEST_F(Pictures, ATiffOpensRightOrNotAtAll)
     EXPECT_EQ(color->Bitmap.Color(0, 0), ColorOf(10, 20, 30));
     EXPECT_FALSE(ReadPicture(File("c.tif", tiff(Grey, 16, 2, Together, Alpha))));
     EXPECT_FALSE(ReadPicture(File("d.tif", tiff(Rgb, 16, 3, Apart, 0))));
+    const auto light = ReadPicture(File("e.tif", tiff(Grey, 8, 2, Together, Premultiplied)));
+    ASSERT_TRUE(light);
+    EXPECT_EQ(light->Bitmap.Pixels32(0)[0], (TPixel32{127, 127, 127, 20}));
+    const auto huge = ReadPicture(File("f.tif", tiff(Grey, 8, 2, Together, Alpha, true)));
+    ASSERT_TRUE(huge);
+    EXPECT_EQ(huge->Bitmap.Pixels32(0)[0], (TPixel32{10, 10, 10, 20}));
 }
 
 TEST(Tga, ReadsAllItsKinds)

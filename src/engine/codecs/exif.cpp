@@ -25,43 +25,63 @@ int WordOf(int type)
 class TReader
 {
 public:
-    explicit TReader(QByteArrayView tiff) : data(tiff), big(tiff.startsWith("MM")), left(tiff.size()) {}
+    explicit TReader(QByteArrayView tiff)
+        : data(tiff), big(tiff.startsWith("MM")), link(Number(2, 2) == HugeFile ? 8 : 4), left(tiff.size())
+    {
+    }
 
     std::vector<TExifItem> items;
 
+    qint64 First() const { return Number(link, link); }
+    qint64 Next(qint64 at) const { return Number(EntryAt(at, CountAt(at)), link); }
+
     void Directory(qint64 at, int depth)
     {
-        const int count = int(Number(at, 2));
-        for (int i = 0; i < count && at + 14 + 12 * i <= data.size(); ++i) {
-            const qint64 entry = at + 2 + 12 * i;
+        const qint64 count = CountAt(at);
+        for (qint64 i = 0; i < count && EntryAt(at, i + 1) <= data.size(); ++i) {
+            const qint64 entry = EntryAt(at, i), last = entry + 4 + link;
             const auto id = uint16_t(Number(entry, 2)), type = uint16_t(Number(entry + 2, 2));
             if (id == DetailsLink || id == PositionLink) {
                 if (depth == 0)
-                    Directory(Number(entry + 8, 4), 1);
+                    Directory(Number(last, link), 1);
                 continue;
             }
-            const qint64 size = Number(entry + 4, 4) * UnitOf(type);
-            const qint64 value = size <= 4 ? entry + 8 : Number(entry + 8, 4);
+            const qint64 size = Number(entry + 4, link) * UnitOf(type);
+            const qint64 value = size <= link ? last : Number(last, link);
             if (size > 0 && size <= left && value + size <= data.size() && id != Interoperability) {
                 items.push_back({id, type, Ordered(data.sliced(value, size).toByteArray(), WordOf(type))});
                 left -= size;
             }
         }
     }
+
+private:
+    static constexpr int HugeFile = 43; // a TIFF file whose counts and offsets have 8 bytes
+
+    QByteArrayView data;
+    bool big;
+    int link;    // the bytes of a count and of an offset
+    qint64 left; // no two values share their bytes, so there are never more than the data has
+
+    // A number behind the end of the file is 0; one that is larger than any file is cut.
     qint64 Number(qint64 at, int bytes) const
     {
         if (at < 0 || at + bytes > data.size())
             return 0;
-        const char* const from = data.data() + at;
-        if (bytes == 2)
-            return big ? qFromBigEndian<quint16>(from) : qFromLittleEndian<quint16>(from);
-        return big ? qFromBigEndian<quint32>(from) : qFromLittleEndian<quint32>(from);
+        const auto read = [&]<class T>(T) {
+            const char* const from = data.data() + at;
+            return big ? qFromBigEndian<T>(from) : qFromLittleEndian<T>(from);
+        };
+        return bytes == 2   ? read(quint16())
+               : bytes == 4 ? read(quint32())
+                            : qint64(std::min<quint64>(read(quint64()), 1LL << 48));
     }
-
-private:
-    QByteArrayView data;
-    bool big;
-    qint64 left; // no two values share their bytes, so there are never more than the data has
+    // A directory is its count, the entries and a link to the next one.
+    qint64 CountAt(qint64 at) const { return Number(at, link == 8 ? 8 : 2); }
+    qint64 EntryAt(qint64 at, qint64 index) const
+    {
+        return at + (link == 8 ? 8 : 2) + (4 + 2 * link) * index;
+    }
 
     QByteArray Ordered(QByteArray value, int word) const
     {
@@ -91,16 +111,16 @@ std::vector<TExifItem> ReadExif(QByteArrayView app1)
     if (app1.size() < Prefix + 8 || !app1.startsWith("Exif"))
         return {};
     TReader reader(app1.sliced(Prefix));
-    reader.Directory(reader.Number(4, 4), 0);
+    reader.Directory(reader.First(), 0);
     return std::move(reader.items);
 }
 
 std::vector<TExifItem> ReadTiffPage(QByteArrayView file, int page)
 {
     TReader reader(file);
-    qint64 at = reader.Number(4, 4);
+    qint64 at = reader.First();
     for (; page > 0; --page)
-        at = reader.Number(at + 2 + 12 * reader.Number(at, 2), 4);
+        at = reader.Next(at);
     reader.Directory(at, 0);
     return std::move(reader.items);
 }

@@ -9,7 +9,9 @@ bool CorrectTiff(QByteArrayView file, int page, QImage& image)
     enum
     {
         SeparatePlanes = 2,
-        Rgb = 2
+        BlackIsZero = 1,
+        Rgb = 2,
+        Premultiplied = 1
     };
     const std::vector<TExifItem> items = ReadTiffPage(file, page);
     const auto value = [&](TExifId id, int otherwise) {
@@ -17,12 +19,15 @@ bool CorrectTiff(QByteArrayView file, int page, QImage& image)
         return item != items.end() && item->Value.size() >= 2 ? qFromLittleEndian<quint16>(item->Value.data())
                                                               : otherwise;
     };
+    const int samples = value(exSamplesPerPixel, 1), colors = value(exPhotometric, 0);
     const bool deep = value(exBitsPerSample, 1) > 8;
-    if (deep && value(exSamplesPerPixel, 1) > 1 && value(exPlanarConfiguration, 1) == SeparatePlanes)
+    if (samples > 1 && value(exPlanarConfiguration, 1) == SeparatePlanes && (deep || colors <= BlackIsZero))
         return false;
-    if (value(exExtraSamples, 0) == 0 || value(exPhotometric, 0) == Rgb)
+    const int alpha = value(exExtraSamples, 0);
+    if (alpha == 0 || colors == Rgb)
         return true;
     // The alpha of grey pixels stands in the byte that this format leaves unused.
-    return !deep && image.format() == QImage::Format_RGB32 &&
-           image.reinterpretAsFormat(QImage::Format_ARGB32);
+    return !deep && samples == 2 && image.format() == QImage::Format_RGB32 &&
+           image.reinterpretAsFormat(alpha == Premultiplied ? QImage::Format_ARGB32_Premultiplied
+                                                            : QImage::Format_ARGB32);
 }
