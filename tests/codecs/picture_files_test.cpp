@@ -410,6 +410,27 @@ TEST_F(Pictures, ADeepPngKeepsItsClearColor)
     EXPECT_EQ(file->Bitmap.Pixels32(0)[1], (TPixel32{30, 20, 10, 255}));
 }
 
+// The mask alone tells what is clear.
+TEST_F(Pictures, AnIconWithoutAlphaKeepsItsClearPixels)
+{
+    for (const int bits : {24, 32}) {
+        QByteArray file;
+        PutNumbers<quint16>(file, {0, 1, 1});
+        PutNumbers<quint8>(file, {2, 1, 0, 0});
+        PutNumbers<quint16>(file, {1, bits});
+        PutNumbers<quint32>(file, {40 + 8 + 4, 22, 40, 2, 2});
+        PutNumbers<quint16>(file, {1, bits});
+        PutNumbers<quint32>(file, {0, 0, 0, 0, 0, 0});
+        file += QByteArray(2 * bits / 8, 7).leftJustified(8, '\0') + QByteArray::fromHex("40000000");
+        if (bits == 32)
+            file[22 + 40 + 3] = file[22 + 40 + 7] = '\0';
+        const auto icon = ReadPicture(File("a.ico", file));
+        ASSERT_TRUE(icon);
+        EXPECT_EQ(icon->Bitmap.Pixels32(0)[0], (TPixel32{7, 7, 7, 255})) << bits;
+        EXPECT_EQ(icon->Bitmap.Pixels32(0)[1].a, 0) << bits;
+    }
+}
+
 TEST_F(Pictures, ATiffOpensRightOrNotAtAll)
 {
     // One pixel whose samples are 10, 20 and so on. Huge files have wider counts and offsets.

@@ -4,10 +4,16 @@
 #include "codecs/bytes.h"
 #include "codecs/pictures.h"
 
+// Rows are padded to 4 bytes.
+static int StrideOf(int width, int bits)
+{
+    return (width * bits + 31) / 32 * 4;
+}
+
 // A header of twice the height, the pixels, and a mask with a bit for each clear one.
 static QByteArray PlainImage(const TBitmap& picture)
 {
-    const int width = picture.Width(), height = picture.Height(), maskstride = (width + 31) / 32 * 4;
+    const int width = picture.Width(), height = picture.Height(), maskstride = StrideOf(width, 1);
     QByteArray image;
     PutNumbers<quint32>(image, {40, width, 2 * height});
     PutNumbers<quint16>(image, {1, 32});
@@ -49,20 +55,29 @@ QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
     return file + image;
 }
 
-void RestoreIcoColors(QByteArrayView file, int index, TBitmap& picture)
+void CorrectIco(QByteArrayView file, int index, TBitmap& picture)
 {
     constexpr int HeaderSize = 40;
     const TByteReader bytes(file);
-    const qint64 image = bytes.Size(6 + 16 * qint64(index) + 12), stride = 4 * qint64(picture.Width());
-    const QByteArrayView rows = bytes.Part(image + HeaderSize, stride * picture.Height());
-    if (picture.Bits() != 32 || rows.isEmpty() || bytes.Int(image) != HeaderSize ||
-        bytes.Int(image + 4) != picture.Width() || bytes.Word(image + 14) != 32)
+    const qint64 image = bytes.Size(6 + 16 * qint64(index) + 12);
+    const int width = picture.Width(), height = picture.Height(), bits = bytes.Word(image + 14);
+    if (picture.Bits() != 32 || bytes.Int(image) != HeaderSize || bytes.Int(image + 4) != width ||
+        (bits != 24 && bits != 32))
         return;
-    for (int y = 0; y < picture.Height(); ++y) {
-        const auto* const stored =
-            reinterpret_cast<const TPixel32*>(rows.data() + (picture.Height() - 1 - y) * stride);
-        for (int x = 0; x < picture.Width(); ++x)
-            if (stored[x].a == picture.Pixels32(y)[x].a)
-                picture.Pixels32(y)[x] = stored[x];
+    const qint64 stride = StrideOf(width, bits), maskstride = StrideOf(width, 1);
+    const QByteArrayView colors = bytes.Part(image + HeaderSize, stride * height),
+                         mask = bytes.Part(image + HeaderSize + stride * height, maskstride * height);
+    bool visible = false;
+    for (int y = 0; y < height && bits == 32 && !colors.isEmpty(); ++y) {
+        const auto* const stored = reinterpret_cast<const TPixel32*>(colors.data() + y * stride);
+        TPixel32* const pixels = picture.Pixels32(height - 1 - y);
+        for (int x = 0; x < width; ++x) {
+            if (stored[x].a == pixels[x].a)
+                pixels[x] = stored[x];
+            visible |= pixels[x].a != 0;
+        }
     }
+    for (int y = 0; y < height && !visible && !mask.isEmpty(); ++y)
+        for (int x = 0; x < width; ++x)
+            picture.Pixels32(height - 1 - y)[x].a = mask[y * maskstride + x / 8] & 128 >> x % 8 ? 0 : 255;
 }

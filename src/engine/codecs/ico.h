@@ -11,6 +11,7 @@
 // clear.
 QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent = {});
 
-// Takes the exact colours of picture `index` from the file when it is stored as plain 32-bit pixels. Qt's
-// reader premultiplies them, which changes those that are partly transparent.
-void RestoreIcoColors(QByteArrayView file, int index, TBitmap& picture);
+// Mends what Qt's reader makes of picture `index` when it is stored as plain pixels of 24 or 32 bits. It
+// premultiplies them, which changes the colours of partly transparent ones, and ignores the mask, which
+// counts when no pixel has an alpha.
+void CorrectIco(QByteArrayView file, int index, TBitmap& picture);

@@ -163,7 +163,7 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
     file.Dpi = Round(image.dotsPerMeterX() * 0.0254);
     file.Bitmap = TBitmap::FromImage(image);
     if (format == "ico")
-        RestoreIcoColors(content, frame, file.Bitmap);
+        CorrectIco(content, frame, file.Bitmap);
     return file;
 }
 
