@@ -236,6 +236,17 @@ TEST_F(Files, BmpKeepsItsDepth)
     }
 }
 
+TEST_F(Files, AMetafileKeepsTheBackgroundColour)
+{
+    qzLoadBitmap(main, TBitmap(4, 4));
+    Image().CreatePicLayers(true, clBlack, 24, 4, 4);
+    main.ActiveDocument()->SetFile(Path("a.emf"));
+    EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+    const auto saved = ReadPicture(Path("a.emf"));
+    ASSERT_TRUE(saved);
+    EXPECT_EQ(saved->Bitmap.Color(1, 1), clBlack);
+}
+
 TEST_F(Files, FewColoursStayAsTheyAre)
 {
     TBitmap picture(5, 2);

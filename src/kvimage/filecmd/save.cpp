@@ -150,9 +150,11 @@ TWrite Jpeg(TSaveJob& job)
     };
 }
 
-// For the clear pixels of a transparent picture.
-TColor KeyColorOf(TqzImageVcl& img)
+// For the clear pixels of a transparent picture; an opaque one has none.
+std::optional<TColor> KeyColorOf(TqzImageVcl& img)
 {
+    if (img.BackType != 0)
+        return {};
     const TBitmap picture = WithAlpha(img);
     std::vector<bool> visible(ColorCount);
     for (int y = 0; y < picture.Height(); ++y)
@@ -171,10 +173,10 @@ TBitmap OnColor(TqzImageVcl& img, TColor color)
 TWrite Gif(TSaveJob& job)
 {
     TqzImageVcl& img = job.Image();
-    const bool transparent = img.BackType == 0;
-    const TColor key = transparent ? KeyColorOf(img) : img.backColor;
-    const TBitmap picture = OnColor(img, key);
-    TForm12 dialog(&job.Main, picture, job.Document.File(), key, transparent);
+    const std::optional<TColor> key = KeyColorOf(img);
+    const TColor ground = key.value_or(img.backColor);
+    const TBitmap picture = OnColor(img, ground);
+    TForm12 dialog(&job.Main, picture, job.Document.File(), ground, key.has_value());
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
     job.Error = "保存GIF文件出错：\r\n无法写入文件 " + job.Path;
@@ -190,9 +192,10 @@ TWrite Gif(TSaveJob& job)
 TWrite Metafile(TSaveJob& job)
 {
     return [&job] {
-        const TBitmap picture = OnBackground(job.Image());
+        TqzImageVcl& img = job.Image();
+        const std::optional<TColor> key = KeyColorOf(img);
         const auto write = ExtensionOf(job.Path) == "wmf" ? WriteWmf : WriteEmf;
-        return Replace(job.Path, write(picture, job.Image().backColor));
+        return Replace(job.Path, write(OnColor(img, key.value_or(img.backColor)), key));
     };
 }
 
