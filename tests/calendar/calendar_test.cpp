@@ -74,7 +74,7 @@ protected:
         SetDate(calendar, {2027, 1, 6});
         AddCalendarLayer(*img, calendar, almanac);
         TkvFont font{};
-        SetText(font.nText, "一\nType=二");
+        SetText(font.nText, "一\r\nType=二");
         SetText(font.FontName, "黑体");
         font.FontSize = 20;
         CreateTextLayer(*img, 300, 10, font);
@@ -99,7 +99,7 @@ TEST_F(Templet, ComesBackAsItWas)
     ASSERT_EQ(built->LayerCount, 4);
     EXPECT_TRUE(built->ShowBmp.View() == img->ShowBmp.View());
     EXPECT_EQ(built->Layers[3].nType, lkText);
-    EXPECT_EQ(TextOf(built->Layers[3].nFont.nText), "一\nType=二");
+    EXPECT_EQ(TextOf(built->Layers[3].nFont.nText), "一\r\nType=二");
     input.Pictures[0] = {};
     ASSERT_EQ(Build(), "");
     EXPECT_EQ(built->LayerCount, 3);
@@ -193,7 +193,7 @@ TEST_F(Templet, TextsComeBackAsTheyWere)
         bool rich;
         int angle, spacing, width, kind;
     } texts[] = {{line, tsLines, false, 0, 0, 60, lkText},      {lines, tsLines, false, 30, 0, 0, lkText},
-                 {line, tsTurnedLine, false, 30, 0, 0, lkText}, {line, tsCircle, false, 0, 12, 0, lkText},
+                 {line, tsTurnedLine, false, 30, 0, 0, lkText}, {lines, tsCircle, false, 0, 12, 0, lkText},
                  {lines, tsLines, true, 30, 12, 60, lkText},    {lines, tsColumns, true, 0, 12, 0, lkText},
                  {line, tsFree, false, 0, 0, 0, lkRaster},      {line, ts3D, false, 0, 0, 0, lkRaster}};
     TqzLayer& text = img->Layers[3];
@@ -221,6 +221,7 @@ TEST_F(Templet, TextsComeBackAsTheyWere)
 // Each is a few bytes, and asks for hours or for more memory than there is.
 TEST_F(Templet, OneThatDrawsTooMuchIsRefused)
 {
+    input.Pictures[1] = TBitmap::Raw(12000, 12000, 8); // chosen for another template
     const auto expectRefused = [&](int layers, const QByteArray& layer) {
         QByteArray description =
             "[Templet]\nWidth=100\nHeight=100\nLayerCount=" + QByteArray::number(layers) +

@@ -173,6 +173,14 @@ void FrameMiddle(TqzLayer& layer, TSize size)
                                                                (layer.Height() - size.height) / 2));
 }
 
+// The slot that a layer names in place of a file; -1 for a file.
+int SlotOf(const QString& picture)
+{
+    const auto slot = std::ranges::find_if(
+        SlotPictures, [&](const char* name) { return picture.compare(name, Qt::CaseInsensitive) == 0; });
+    return slot == std::end(SlotPictures) ? -1 : int(slot - SlotPictures);
+}
+
 // Adds the layer of one section on top of the document.
 struct TLayerBuilder
 {
@@ -185,17 +193,16 @@ struct TLayerBuilder
 
     void Build() const
     {
-        const QString type = section.Text("Type"), picture = section.Text("Picture");
-        const auto slot = std::ranges::find_if(
-            SlotPictures, [&](const char* name) { return picture.compare(name, Qt::CaseInsensitive) == 0; });
+        const QString type = section.Text("Type");
+        const int slot = SlotOf(section.Text("Picture"));
         Require(type == "日历" || type == "文字" || type == "图片");
         if (type == "日历")
             Calendar();
         else if (type == "文字")
             Text();
-        else if (slot == std::end(SlotPictures))
+        else if (slot < 0)
             PlainPicture();
-        else if (const TBitmap& photo = input.Pictures[slot - SlotPictures]; !photo.Empty())
+        else if (const TBitmap& photo = input.Pictures[slot]; !photo.Empty())
             UserPicture(photo);
         else
             return;
@@ -232,7 +239,7 @@ struct TLayerBuilder
         const TFont face = section.Font("Font", {}, LargestSide);
         Require(CreateTextLayer(img, 0, 0, {})); // drawn when its record is complete
         TkvFont& font = Layer().nFont;
-        SetText(font.nText, section.Text("Text"));
+        SetText(font.nText, section.Text("Text").replace('\n', "\r\n"));
         SetText(font.FontName, face.Name);
         font.FontSize = face.Size;
         font.FontColor = face.Color;
@@ -262,10 +269,12 @@ struct TLayerBuilder
     void LetterFonts(TkvFont& font, const TFont& face) const
     {
         constexpr int FontCount = std::size(TkvFont().Fnts);
-        const QString letters = section.Text("Letters").left(TextOf(font.nText).size());
+        const QString text = TextOf(font.nText), letters = section.Text("Letters");
         int last = 0;
-        for (int i = 0; i < letters.size(); ++i) {
-            const int slot = letters[i].unicode() - OwnFont.unicode();
+        for (int i = 0, letter = 0; i < text.size() && letter < letters.size(); ++i) {
+            if (text.mid(i, 2) == "\r\n") // stored as one character
+                continue;
+            const int slot = letters[letter++].unicode() - OwnFont.unicode();
             Require(slot >= 0 && slot <= FontCount);
             font.nTextFontID[i] = uint8_t(slot);
             last = std::max(last, slot);
@@ -393,6 +402,18 @@ qint64 SizeOfFiles(const TIni& ini, const QString& folder, int count)
                            [](qint64 sum, const QString& file) { return sum + FileSizeOf(file); });
 }
 
+// The pixels of the user's pictures that the layers show.
+qint64 PixelsOfPictures(const TIni& ini, const TTempletInput& input, int count)
+{
+    std::set<int> shown;
+    for (int i = 0; i < count; ++i)
+        shown.insert(SlotOf(ini.Value("Layer" + QString::number(i), "Picture").value_or(QString())));
+    shown.erase(-1);
+    return std::accumulate(shown.begin(), shown.end(), qint64(0), [&](qint64 sum, int slot) {
+        return sum + qint64(input.Pictures[slot].Width()) * input.Pictures[slot].Height();
+    });
+}
+
 void Build(TqzImageVcl& img, const QString& path, const TTempletInput& input, const TAlmanac& almanac)
 {
     const TIni ini = Opened(path);
@@ -406,9 +427,7 @@ void Build(TqzImageVcl& img, const QString& path, const TTempletInput& input, co
 
     TqzLayer clear = std::move(img.Layers[0]); // for a template whose layers all stay away
     img.RemoveLayer(0);
-    qint64 pixels = qint64(size.width) * size.height;
-    for (const TBitmap& photo : input.Pictures)
-        pixels += qint64(photo.Width()) * photo.Height() / 4;
+    const qint64 pixels = qint64(size.width) * size.height + PixelsOfPictures(ini, input, count) / 4;
     const TDrawBudget budget(TDrawBudget::Allowed(SizeOfFiles(ini, head.folder, count), pixels));
     try {
         for (int i = 0; i < count; ++i)
