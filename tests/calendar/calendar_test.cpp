@@ -144,15 +144,17 @@ TEST_F(Templet, EveryEffectSkewAndFrameShow)
     EXPECT_EQ(built->Layers[2].nState, lsPhotoFrame);
 }
 
-TEST_F(Templet, ClearAndAdjustmentLayersHideNothing)
+TEST_F(Templet, ClearHiddenAndAdjustmentLayersHideNothing)
 {
     img->AddLayerFromBitmap(TBitmap(640, 480));
     img->Layers[4].mark8.Fill(0);
     img->AddLayerFromBitmap(TBitmap(8, 8));
     img->Layers[5].nType = lkInvert; // a template cannot hold it, and shows what lies below as it was
+    img->AddLayerFromBitmap(TBitmap(640, 480));
+    img->Layers[6].nShow = false;
     ASSERT_TRUE(WriteTemplet(*img, roles, folder.path(), "甲"));
     ASSERT_EQ(Build(), "");
-    EXPECT_EQ(built->LayerCount, 6);
+    EXPECT_EQ(built->LayerCount, 7);
     EXPECT_TRUE(built->ShowBmp.View() == img->ShowBmp.View());
 }
 

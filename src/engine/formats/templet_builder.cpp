@@ -357,6 +357,7 @@ struct TLayerBuilder
         layer.nName = section.Text("Name", layer.nName);
         layer.lx = section.Place("Left");
         layer.ly = section.Place("Top");
+        layer.nShow = !section.Flag("Hidden");
         if (const QString file = section.File("Alpha"); !file.isEmpty())
             LimitAlpha(file);
         if (const QString file = section.File("Mask"); !file.isEmpty()) {

@@ -156,6 +156,7 @@ private:
         Put("Top", layer.ly);
         Put("Right", isPicture ? layer.lx + layer.Width() : 0);
         Put("Bottom", isPicture ? layer.ly + layer.Height() : 0);
+        PutIfSet("Hidden", !layer.nShow && slot == roles.Slots.end()); // the user's own picture always shows
         if (isCalendar)
             Calendar(*calendar);
         else if (isText)
