@@ -182,6 +182,7 @@ TEST_F(PictureLayers, OpeningKeepsWhatSavingNeeds)
         {"clear.gif", WriteGif(SmallGif(true)), 0, -1, 0, false, 0},
         {"moving.gif", WriteGif(SmallGif(false, 3)), 1, -1, 255, false, 1},
         {"jpeg.bmp", WriteJpeg(TBitmap(8, 8)), 2, -1, 255, false, 0},
+        {"png.ico", WritePng(WithAlpha(9)), 0, -1, 9, false, 0},
     };
     for (const auto& c : cases) {
         warnings = 0;

@@ -109,11 +109,8 @@ bool TqzImageVcl::LoadPicture(const QString& filename)
             return false;
         if (file->Dpi > 0 && file->Format != "ico")
             PicDPI = file->Dpi;
-        // Only BMP and icon files keep their alpha this way.
         if (file->Format == "bmp")
             KeepFormat(*this, file->Bitmap);
-        else if (file->Format != "ico")
-            file->Bitmap = OnWhite(std::move(file->Bitmap));
         return TakeBitmap(*this, file->Bitmap, name);
     });
 }
