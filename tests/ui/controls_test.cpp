@@ -4,6 +4,7 @@
 #include "ui/flat_style.h"
 #include "ui/formatted_text.h"
 #include "ui/long_work.h"
+#include "ui/mdi_windows.h"
 #include "ui/message.h"
 #include "ui/ruler.h"
 #include "ui/spin_edit.h"
@@ -14,7 +15,9 @@
 #include <QApplication>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPainter>
 #include <QScopedValueRollback>
+#include <QStyleOption>
 #include <QTest>
 #include <QTimer>
 #include <QToolTip>
@@ -40,6 +43,24 @@ TEST(Texts, FromFilesAreNoMarkup)
     QLabel* const link = Formatted(&window, {}, "<a href='x'>x</a>");
     link->ensurePolished();
     EXPECT_EQ(link->textFormat(), Qt::RichText);
+}
+
+TEST(TitleBar, ShowsAllOfAName)
+{
+    const auto drawn = [](const QString& name) {
+        TFileWindow window;
+        window.SetFile(name);
+        QStyleOptionTitleBar bar;
+        bar.rect = {0, 0, 200, 24};
+        bar.titleBarFlags = Qt::WindowTitleHint;
+        QImage image(200, 24, QImage::Format_RGB32);
+        QPainter painter(&image);
+        TFlatStyle().drawComplexControl(QStyle::CC_TitleBar, &bar, &painter, &window);
+        painter.end();
+        return image;
+    };
+    EXPECT_EQ(drawn("a.png"), drawn("a.png"));
+    EXPECT_NE(drawn("[*].png"), drawn(".png"));
 }
 
 TEST(SpinEdit, ReportsEachTextAndKeepsItsLimits)

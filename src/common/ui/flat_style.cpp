@@ -65,9 +65,9 @@ void TFlatStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
     painter->setBrush(Qt::NoBrush);
     bar->icon.paint(painter, place(SC_TitleBarSysMenu));
     const QRect label = place(SC_TitleBarLabel).adjusted(4, 0, 0, 0);
-    // The option's text has lost its end, where a path has the name of its file.
-    const QString title =
-        widget ? widget->windowTitle().replace("[*]", widget->isWindowModified() ? "*" : "") : bar->text;
+    // The option's text has lost its end, where a path has the name of its file. Qt takes "[*]" in a name for
+    // its mark of a changed window unless it stands twice.
+    const QString title = widget ? widget->windowTitle().replace("[*][*]", "[*]") : bar->text;
     painter->drawText(label, Qt::AlignVCenter | Qt::TextSingleLine,
                       ShortTitle(title, painter->fontMetrics(), label.width()));
     for (const SubControl button :
