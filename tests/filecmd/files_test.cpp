@@ -415,12 +415,17 @@ TEST_F(Files, AsksForOneOfSeveralPictures)
     EXPECT_THAT(dialogs, ElementsAre("kvimage::TForm114"));
 
     // One red pixel, then a blue one.
-    ASSERT_TRUE(main.OpenFile(Write(
-        "a.webp", QByteArray::fromBase64("UklGRoQAAABXRUJQVlA4WAoAAAACAAAAAAAAAAAAQU5JTQYAAAD/////"
-                                         "AABBTk1GKAAAAAAAAAAAAAAAAAAAAGQAAAJWUDhMDwAAAC8AAAAABxD9j/4HIqL/"
-                                         "AQBBTk1GKAAAAAAAAAAAAAAAAAAAAGQAAABWUDhMDwAAAC8AAAAABxDR//4HIqL/"
-                                         "AQBSSUZGHAAAAFdFQlBWUDhMDwAAAC8AAAAABxD9j/4HIqL/AQA="))));
+    const auto webp =
+        QByteArray::fromBase64("UklGRoQAAABXRUJQVlA4WAoAAAACAAAAAAAAAAAAQU5JTQYAAAD/////"
+                               "AABBTk1GKAAAAAAAAAAAAAAAAAAAAGQAAAJWUDhMDwAAAC8AAAAABxD9j/4HIqL/"
+                               "AQBBTk1GKAAAAAAAAAAAAAAAAAAAAGQAAABWUDhMDwAAAC8AAAAABxDR//4HIqL/"
+                               "AQBSSUZGHAAAAFdFQlBWUDhMDwAAAC8AAAAABxD9j/4HIqL/AQA=");
+    ASSERT_TRUE(main.OpenFile(Write("a.webp", webp)));
     EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), ColorOf(0, 0, 255));
+    EXPECT_THAT(messages, IsEmpty());
+    // Saving it as a GIF would keep one picture only.
+    ASSERT_TRUE(main.OpenFile(Write("a.gif", webp)));
+    EXPECT_EQ(messages.size(), 1);
 }
 
 // Later frames hold only what changes.

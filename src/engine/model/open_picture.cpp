@@ -111,6 +111,10 @@ bool TqzImageVcl::LoadPicture(const QString& filename)
             PicDPI = file->Dpi;
         if (file->Format == "bmp")
             KeepFormat(*this, file->Bitmap);
-        return TakeBitmap(*this, file->Bitmap, name);
+        if (!TakeBitmap(*this, file->Bitmap, name))
+            return false;
+        if (file->FrameCount > 1 && file->Format != "ico") // an animation of another kind, called a GIF
+            WarnOfAnimation(*this);
+        return true;
     });
 }
