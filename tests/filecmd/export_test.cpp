@@ -133,7 +133,7 @@ TEST_F(Export, PrintsAtThePlaceAndSizeOfThePageSetup)
         return int(QDialog::Accepted);
     };
     main.RunItem("P1");
-    const QRect half(place.topLeft(), QSize(50, 50));
+    const QRect half(100, 1169 / 2 - 25, 50, 50); // centred by itself
     EXPECT_THAT(InkOf(pdf), ElementsAre(IsAbout(half), IsAbout(half)));
 
     for (const QString& path : {folder.filePath("missing/out.pdf"), QString("/dev/full")}) {
@@ -145,8 +145,10 @@ TEST_F(Export, PrintsAtThePlaceAndSizeOfThePageSetup)
     main.RunItem("P1");
     EXPECT_THAT(InkOf(pdf), ElementsAre(IsAbout(half), IsAbout(half))) << "the printer works again";
 
-    DialogAnswer = [](QDialog&) {
-        Printer().setPageSize(QPageSize(QPageSize::A5));
+    DialogAnswer = [](QDialog&) { // a PDF file keeps the margins of the printer before it
+        const QMarginsF margins(0, 90, 0, 0);
+        Printer().setPageLayout(
+            {QPageSize(QPageSize::A5), QPageLayout::Portrait, {}, QPageLayout::Point, margins});
         return int(QDialog::Accepted);
     };
     main.RunItem("P1");

@@ -7,6 +7,7 @@
 #include "ui/mdi_windows.h"
 #include "ui/message.h"
 #include "ui/ruler.h"
+#include "ui/screen_room.h"
 #include "ui/spin_edit.h"
 #include "ui/track_bar.h"
 
@@ -254,4 +255,19 @@ TEST(MessageBox, HasRoomForItsTitleAndItsWholeText)
         });
         ShowMessage(nullptr, text);
     }
+}
+
+TEST(Dialogs, OfQtScrollWhereTheyAreHigherThanTheScreen)
+{
+    QDialog dialog;
+    auto* const rows = new QVBoxLayout(&dialog);
+    auto* const controls = new QWidget;
+    controls->setMinimumHeight(900);
+    auto* const ok = new QPushButton("OK");
+    rows->addWidget(controls);
+    rows->addWidget(ok);
+    KeepOnScreen(dialog, {960, 540});
+    dialog.show();
+    EXPECT_LE(dialog.height(), 500);
+    EXPECT_TRUE(dialog.rect().contains(ok->geometry()));
 }

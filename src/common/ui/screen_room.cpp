@@ -5,8 +5,8 @@
 #include <QScrollBar>
 #include <QVBoxLayout>
 
-// Moves the first rows of controls into a page that scrolls.
-static void LetScroll(QDialog& dialog, QVBoxLayout& frame, QLayout& controls)
+// Moves the first row, which holds the controls, into a page that scrolls.
+static void LetScroll(QDialog& dialog, QVBoxLayout& frame)
 {
     auto* const area = new QScrollArea(&dialog);
     area->setFrameShape(QFrame::NoFrame);
@@ -15,11 +15,18 @@ static void LetScroll(QDialog& dialog, QVBoxLayout& frame, QLayout& controls)
     const QSize wanted = dialog.testAttribute(Qt::WA_Resized) ? dialog.size() : QSize(),
                 bar(area->verticalScrollBar()->sizeHint().width(), 0);
     dialog.resize(wanted.expandedTo(frame.totalSizeHint() + bar));
-    const int place = frame.indexOf(&controls);
-    frame.takeAt(place);
-    auto* const page = new QWidget;
-    page->setLayout(&controls);
-    controls.setContentsMargins({});
+    int place = 0;
+    while (frame.itemAt(place)->spacerItem())
+        ++place;
+    QWidget* page = frame.itemAt(place)->widget();
+    if (page)
+        frame.removeWidget(page);
+    else {
+        QLayout* const controls = frame.takeAt(place)->layout();
+        controls->setContentsMargins({});
+        page = new QWidget;
+        page->setLayout(controls);
+    }
     area->setWidget(page);
     frame.insertWidget(place, area, 1);
 }
@@ -32,8 +39,7 @@ void KeepOnScreen(QDialog& dialog, QSize workarea)
     const QSize room = workarea - Frame;
     auto* const frame = qobject_cast<QVBoxLayout*>(dialog.layout());
     if (frame && frame->totalMinimumSize().boundedTo(room) != frame->totalMinimumSize())
-        if (QLayout* const controls = frame->findChild<QLayout*>({}, Qt::FindDirectChildrenOnly))
-            LetScroll(dialog, *frame, *controls);
+        LetScroll(dialog, *frame);
     const QSize wanted = dialog.testAttribute(Qt::WA_Resized) ? dialog.size() : dialog.sizeHint();
     if (wanted.boundedTo(room) != wanted)
         dialog.resize(wanted.boundedTo(room));

@@ -257,16 +257,15 @@ QString Print(TForm2& document)
     const TWorking working(document.Main, "正在打印图像...");
     TqzImageVcl& img = *document.qzImg;
     const TPageSetup setup = SetupOf(document);
-    const QPoint corner = PlaceOnPage(setup, {img.PicWidth, img.PicHeight}, DpiOf(img)).topLeft();
     const bool selection = Printer().printRange() == QPrinter::Selection;
     TBitmap picture;
     if (!(selection ? outSelBitmap(img, picture) : img.OutBitmap(picture, false)) ||
         !BmpTo24bitEx(picture, img.backColor))
         return "打印失败！";
-    const QSize printed = PlaceOnPage(setup, {picture.Width(), picture.Height()}, DpiOf(img)).size();
-    if (!QRect({}, PrintableArea(Printer().pageLayout()).size()).intersects({corner, printed}))
+    const QRect place = PlaceOnPage(setup, {picture.Width(), picture.Height()}, DpiOf(img));
+    if (!QRect({}, PrintableArea(Printer().pageLayout()).size()).intersects(place))
         return "图像不在纸张范围内。";
-    return PrintScaledBitmap(picture, corner.x(), corner.y(), Setting("Application", "PrintStretch", 3),
+    return PrintScaledBitmap(picture, place.x(), place.y(), Setting("Application", "PrintStretch", 3),
                              setup.prtDPI, DpiOf(img))
                ? QString()
                : "打印失败！";

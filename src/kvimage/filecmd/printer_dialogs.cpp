@@ -3,10 +3,12 @@
 #include "filecmd/printing.h"
 #include "ui/dialog.h"
 #include "ui/rows.h"
+#include "ui/screen_room.h"
 
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
+#include <QScreen>
 
 namespace kvimage
 {
@@ -69,6 +71,18 @@ private:
     QButtonGroup* const direction =
         Grouped({Radio(this, "RadioButton1", "纵向"), Radio(this, "RadioButton2", "横向")}, 0);
 };
+
+// Qt's print dialog opens the printer's properties itself, also where they are higher than the screen.
+class TPropertiesKeeper : public QObject
+{
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        if (event->type() == QEvent::Polish)
+            if (auto* const dialog = qobject_cast<QDialog*>(object))
+                KeepOnScreen(*dialog, dialog->screen()->availableSize());
+        return false;
+    }
+};
 }
 
 void SetUpPrinter(QWidget* parent)
@@ -87,15 +101,20 @@ bool ConfirmPrinting(QWidget* parent, const QString& title, bool selection)
     QPrintDialog Pdl(&Printer(), parent);
     Pdl.setOption(QPrintDialog::PrintPageRange, false);
     Pdl.setOption(QPrintDialog::PrintSelection, selection);
+    if (auto* const printers = Pdl.findChild<QComboBox*>("printers"))
+        printers->setMinimumContentsLength(30); // else the path of a PDF file has no room below it
+    TPropertiesKeeper keeper;
+    qApp->installEventFilter(&keeper);
     UsePrinter(before); // the dialog has chosen a real printer even for a PDF file
     if (ShowDialog(Pdl) != QDialog::Accepted) {
         UsePrinter(before); // the dialog has changed it at each click
         return false;
     }
     // Qt goes back to the printer's own paper, also when nothing is touched.
-    if (Printer().printerName() == before.Name &&
-        Printer().pageLayout().pageSize().isEquivalentTo(OwnPaper(QPrinterInfo(Printer()))))
-        Printer().setPageSize(before.Paper);
+    const QPageSize paper = Printer().pageLayout().pageSize();
+    const bool untouched =
+        Printer().printerName() == before.Name && paper.isEquivalentTo(OwnPaper(QPrinterInfo(Printer())));
+    Printer().setPageSize(untouched ? before.Paper : paper); // a PDF file had the margins of the last printer
     return true;
 }
 }
