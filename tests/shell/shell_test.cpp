@@ -303,6 +303,13 @@ TEST(LayerProperties, RenameAndRasterise)
     EXPECT_EQ(main.LayersPalette().findChild<QTreeWidget*>("Lv")->topLevelItem(0)->text(1), layer.nName);
 }
 
+// 1366 x 768 pixels at scale 1.25 leave it that much beside a desktop panel.
+TEST(MainWindow, FitsALowScreen)
+{
+    const TForm1 main;
+    EXPECT_LE(main.minimumSizeHint().height(), 550);
+}
+
 TEST(MainWindow, OffersWhatTheDocumentAllows)
 {
     TForm1 main;

@@ -64,7 +64,7 @@ void TFlatStyle::drawComplexControl(ComplexControl control, const QStyleOptionCo
     painter->setPen(bar->state & State_Active ? QColor(Qt::white) : QColor(0x55, 0x5F, 0x69));
     painter->setBrush(Qt::NoBrush);
     bar->icon.paint(painter, place(SC_TitleBarSysMenu));
-    const QRect label = place(SC_TitleBarLabel).adjusted(4, 0, 0, 0);
+    const QRect label = place(SC_TitleBarLabel).adjusted(4, 0, -6, 0);
     // The option's text has lost its end, where a path has the name of its file. Qt takes "[*]" in a name for
     // its mark of a changed window unless it stands twice.
     const QString title = widget ? widget->windowTitle().replace("[*][*]", "[*]") : bar->text;

@@ -10,6 +10,9 @@
 #include <QNetworkReply>
 #include <QRegularExpression>
 
+constexpr QSize Card(640, 360);
+constexpr int CardMargin = 44;
+
 static QString HostOf(const QUrl& url)
 {
     return url.scheme() + "://" + url.authority();
@@ -20,9 +23,9 @@ TStartPage::TStartPage(QWidget* parent, std::vector<TCommandLink> commands)
 {
     setObjectName("PanelWeb");
     setFrameShape(QFrame::NoFrame);
-    setFixedSize(640, 360);
+    setFixedSize(Card);
     setAcceptDrops(false); // files go to the main window
-    document()->setDocumentMargin(44);
+    document()->setDocumentMargin(CardMargin);
     Icon("new"); // the page shows icons of the program
     parent->installEventFilter(this);
 }
@@ -121,7 +124,10 @@ void TStartPage::doSetSource(const QUrl& name, QTextDocument::ResourceType)
 bool TStartPage::eventFilter(QObject* target, QEvent* event)
 {
     if (target == parent() && event->type() == QEvent::Resize) {
-        const QSize space = (parentWidget()->size() - size()).expandedTo({0, 0});
+        setFixedSize(Card.boundedTo(parentWidget()->size()));
+        // In a low window the text keeps its room.
+        document()->setDocumentMargin(std::max(8, CardMargin - (Card.height() - height()) / 2));
+        const QSize space = parentWidget()->size() - size();
         move(space.width() / 2, space.height() / 2);
     }
     return QTextBrowser::eventFilter(target, event);

@@ -36,7 +36,7 @@ public:
         : QWidget(parent), colors(colors), picked(std::move(picked))
     {
         setCursor(Qt::CrossCursor);
-        setMinimumHeight(50);
+        setMinimumHeight(42);
     }
 
 protected:
@@ -114,7 +114,8 @@ QWidget* TCor::MakeAdjustments()
     };
     auto* page = new QWidget(this);
     auto* grid = new QGridLayout(page);
-    grid->setContentsMargins(4, 4, 4, 4);
+    grid->setContentsMargins(4, 2, 4, 2);
+    grid->setVerticalSpacing(4);
     int place = 0;
     for (const auto& row : rows) {
         auto* button = IconButton(page, row.Name, row.Hint, Icon(row.Icon), {32, 24});

@@ -205,8 +205,9 @@ void TForm1::Redock()
 
 void TForm1::ArrangeColumn()
 {
-    resizeDocks({state->navigator, state->colors, state->layers}, {NavigatorHeight, ColorsHeight, height()},
-                Qt::Vertical);
+    const int rest = state->area->height() - NavigatorHeight - ColorsHeight;
+    resizeDocks({state->navigator, state->colors, state->layers},
+                {NavigatorHeight, ColorsHeight, std::max(1, rest)}, Qt::Vertical);
 }
 
 TTools& TForm1::Tools() const

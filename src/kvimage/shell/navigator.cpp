@@ -169,24 +169,24 @@ QWidget* TOpn::MakePointer()
     auto* grid = new QGridLayout(page);
     grid->setContentsMargins(6, 4, 6, 4);
     grid->setVerticalSpacing(1);
-    int row = 0;
-    const auto Add = [&](const char* name, const char* text, int columns) {
+    const auto Add = [&](const char* name, const char* text, int row, int column, int columns) {
         auto* label = Text(page, name, text);
         label->setSizePolicy(QSizePolicy::Ignored,
                              QSizePolicy::Preferred); // long numbers do not widen the column
-        grid->addWidget(label, row++, 0, 1, columns);
+        grid->addWidget(label, row, column, 1, columns);
         return label;
     };
-    Label2 = Add("Label2", "横坐标:", 2);
-    Label3 = Add("Label3", "纵坐标:", 2);
-    Label4 = Add("Label4", "红色值:", 1);
-    Label5 = Add("Label5", "绿色值:", 1);
-    Label6 = Add("Label6", "蓝色值:", 1);
-    Label7 = Add("Label7", "网页颜色值:", 2);
+    Label2 = Add("Label2", "横坐标:", 0, 0, 2);
+    Label3 = Add("Label3", "纵坐标:", 1, 0, 2);
+    Label4 = Add("Label4", "红色值:", 2, 0, 1);
+    Label5 = Add("Label5", "绿色值:", 2, 1, 1);
+    Label6 = Add("Label6", "蓝色值:", 3, 0, 1);
+    Label7 = Add("Label7", "网页颜色值:", 4, 0, 1);
     PBColor1 = Named(new TPBColor(page), "PBColor1");
-    PBColor1->setMinimumSize(60, 40);
-    grid->addWidget(PBColor1, 2, 1, 3, 1);
-    grid->setRowStretch(row, 1);
+    grid->addWidget(PBColor1, 3, 1, 2, 1);
+    grid->setColumnStretch(0, 2);
+    grid->setColumnStretch(1, 1);
+    grid->setRowStretch(5, 1);
     return page;
 }
 
@@ -194,6 +194,7 @@ QWidget* TOpn::MakeLayer()
 {
     auto* page = new QWidget(this);
     auto* grid = new QGridLayout(page);
+    grid->setContentsMargins(6, 4, 6, 4);
     grid->addWidget(Text(page, "Label8", "当前图层位置:"), 0, 0, 1, 3);
     SpinEdit1 = Spin(page, "SpinEdit1", 0, 0, 0);
     SpinEdit2 = Spin(page, "SpinEdit2", 0, 0, 0);
