@@ -4,6 +4,7 @@
 #include "docwindow/tool_codes.h"
 #include "formats/layered_files.h"
 #include "layerstyle/layer_style.h"
+#include "platform/clock.h"
 #include "support/facts.h"
 #include "support/golden.h"
 #include "support/picture_items.h"
@@ -12,6 +13,7 @@
 #include "ui/controls.h"
 
 #include <QFileDialog>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 
 using namespace kvimage;
@@ -155,6 +157,7 @@ TEST_P(EveryText, StaysAsItLooksAfterEveryCommand)
 
 TEST_P(EveryText, StaysAsItLooksAfterEveryTool)
 {
+    const QScopedValueRollback clock(FixedTickCount, std::optional<int64_t>(0));
     for (int code = 0; code < tcTransform; ++code) {
         if (!HasTool(code) || code == tcText || code == tcRichText)
             continue;
@@ -162,6 +165,7 @@ TEST_P(EveryText, StaysAsItLooksAfterEveryTool)
         Reset();
         main.SetToolCode(code);
         Drag({35, 25}, {80, 45});
+        *FixedTickCount += 1000; // no double click: a curve stays open until the tool has to finish
         Drag({80, 45}, {60, 60});
         document->FinishTool();
         ExpectToStay();

@@ -56,8 +56,11 @@ TTool* TForm2::CurrentTool() const
 
 void TForm2::FinishTool()
 {
-    if (Busy())
+    if (Busy()) { // a curve or a warp is painted now
+        TTransaction transaction(*this);
         state->tool->Finish(*this);
+        transaction.Commit();
+    }
     state->guide = -1;
     state->view->Update();
 }
