@@ -60,6 +60,17 @@ protected:
         main.SetToolCode(TestTool);
         steps.clear();
     }
+    ~DocumentWindow() override { FixedTickCount.reset(); }
+
+    void LeaveACurveOpen()
+    {
+        main.SetToolCode(tcCurve);
+        for (const TPoint at : {TPoint{10, 10}, TPoint{90, 50}}) {
+            FixedTickCount = FixedTickCount.value_or(0) + 1000; // no double click
+            Drag(at, at);
+        }
+        ASSERT_TRUE(document->Busy());
+    }
 };
 }
 
@@ -173,17 +184,25 @@ TEST_F(DocumentWindow, AnOpenCurveEndsOnItsOwnLayer)
     const QTemporaryDir folder;
     const QString file = folder.filePath("a.png");
     ASSERT_TRUE(TBitmap(40, 20).View().save(file));
-    main.SetToolCode(tcCurve);
-    FixedTickCount = 1000;
-    Drag({10, 10}, {10, 10});
-    FixedTickCount = 2000;
-    Drag({90, 50}, {90, 50});
-    FixedTickCount.reset();
-    ASSERT_TRUE(document->Busy());
+    LeaveACurveOpen();
     ASSERT_TRUE(main.AddFileLayer(file));
     EXPECT_FALSE(document->Busy());
     ASSERT_EQ(Steps(), 2);
     EXPECT_THAT(document->History().HistoryList[0].layers, ElementsAre(0));
+}
+
+TEST_F(DocumentWindow, AnOpenCurveIsSavedAndNotLostUnasked)
+{
+    const QTemporaryDir folder;
+    document->SetFile(folder.filePath("a.kvl"));
+    LeaveACurveOpen();
+    EXPECT_EQ(main.SaveDocument(*document), TForm1::Written);
+    EXPECT_EQ(Steps(), 1);
+    EXPECT_FALSE(document->docchanged);
+    LeaveACurveOpen();
+    ExpectMessage("是否保存对 ", QMessageBox::Cancel);
+    EXPECT_FALSE(document->close());
+    EXPECT_EQ(Steps(), 2);
 }
 
 // What the file keeps must not be lost unasked, even when it is no step.

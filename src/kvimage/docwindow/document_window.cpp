@@ -84,6 +84,7 @@ void TForm2::RefCPUSIMD()
 
 bool TForm2::FormCloseQuery()
 {
+    FinishTool();
     if (!docchanged)
         return true;
     mdiArea()->setActiveSubWindow(this);

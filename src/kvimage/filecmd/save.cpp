@@ -331,6 +331,7 @@ TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
 
 TForm1::TSaved TForm1::SaveDocument(TForm2& document)
 {
+    document.FinishTool();
     TSaveJob job{*this, document, document.File()};
     if (job.Path.isEmpty())
         return SaveAs(*this, document);
