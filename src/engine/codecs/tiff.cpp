@@ -11,7 +11,7 @@ bool CorrectTiff(QByteArrayView file, int page, QImage& image)
         SeparatePlanes = 2,
         BlackIsZero = 1,
         Rgb = 2,
-        Premultiplied = 1
+        Associated = 1
     };
     const std::vector<TExifItem> items = ReadTiffPage(file, page);
     const auto value = [&](TExifId id, int otherwise) {
@@ -27,7 +27,9 @@ bool CorrectTiff(QByteArrayView file, int page, QImage& image)
     if (alpha == 0 || colors == Rgb)
         return true;
     // The alpha of grey pixels stands in the byte that this format leaves unused.
-    return !deep && samples == 2 && image.format() == QImage::Format_RGB32 &&
-           image.reinterpretAsFormat(alpha == Premultiplied ? QImage::Format_ARGB32_Premultiplied
-                                                            : QImage::Format_ARGB32);
+    const bool premultiplied = alpha == Associated;
+    return !deep && samples == 2 && (!premultiplied || colors == BlackIsZero) &&
+           image.format() == QImage::Format_RGB32 &&
+           image.reinterpretAsFormat(premultiplied ? QImage::Format_ARGB32_Premultiplied
+                                                   : QImage::Format_ARGB32);
 }
