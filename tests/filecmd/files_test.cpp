@@ -426,6 +426,11 @@ TEST_F(Files, AsksForOneOfSeveralPictures)
     // Saving it as a GIF would keep one picture only.
     ASSERT_TRUE(main.OpenFile(Write("a.gif", webp)));
     EXPECT_EQ(messages.size(), 1);
+    answer = [](QDialog& dialog) { // the file has no palette to offer
+        EXPECT_EQ(dialog.findChild<QListWidget*>("LB")->currentItem()->text(), "优化调色板");
+        return int(QDialog::Accepted);
+    };
+    EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
 }
 
 // Later frames hold only what changes.

@@ -7,7 +7,6 @@
 #include "raster/quantize.h"
 #include "ui/file_dialog.h"
 
-#include <QFileInfo>
 #include <QGuiApplication>
 #include <QListWidget>
 #include <QMouseEvent>
@@ -127,7 +126,7 @@ TForm12::TForm12(QWidget* parent, const TBitmap& picture, const QString& file, T
     const QString folder = ContentRootPath() + "Palette/";
     for (const QString& name : GetFileList(folder + "*.gif"))
         AddPalette(name, folder + name);
-    if (ExtensionOf(file) == "gif" && QFileInfo(file).isFile()) {
+    if (ExtensionOf(file) == "gif" && ReadPalette(file)) {
         AddPalette(file, file);
         LB->setCurrentRow(LB->count() - 1);
     }
