@@ -64,6 +64,7 @@ bool ReturnExchangeDocument(TForm1& main)
         return false;
     main.BeforeCommand();
     TForm2& document = **found;
+    document.FinishTool(); // it need not be the active one
     TBitmap flat;
     document.docchanged = !document.qzImg->OutBitmap(flat, false) ||
                           !ReplaceFile(document.File(), WriteBmp(flat, document.qzImg->PicDPI));
