@@ -146,6 +146,21 @@ TEST(OptionBar, ReadsTheRotationLeniently)
     }
 }
 
+TEST(OptionBar, ShowsWhatANarrowWindowCutsAfterATurnOfTheWheel)
+{
+    TForm1 main;
+    main.resize(800, 600);
+    main.show();
+    main.SetToolCode(tcBrush);
+    TOptionBar& bar = main.OptionBar();
+    const auto* angle = bar.Control("opnCb8");
+    const auto shown = [&] { return bar.rect().contains({angle->mapTo(&bar, QPoint()), angle->size()}); };
+    EXPECT_FALSE(shown());
+    QWheelEvent turn({}, {}, {}, {0, -600}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(&bar, &turn);
+    EXPECT_TRUE(shown());
+}
+
 TEST(Navigator, StepsThroughTheZooms)
 {
     const std::pair<double, double> in[] = {{100, 141.4213562373095}, {250, 300}, {201, 300}};

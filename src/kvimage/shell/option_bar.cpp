@@ -14,6 +14,7 @@
 #include <QButtonGroup>
 #include <QGridLayout>
 #include <QStackedLayout>
+#include <QWheelEvent>
 
 namespace kvimage
 {
@@ -327,7 +328,7 @@ TOptionBar::TOptionBar(TForm1& main) : QWidget(&main), main(main)
     auto* first = new QWidget(this);
     panels = new QStackedLayout(first);
     panels->setSizeConstraint(QLayout::SetNoConstraint);
-    first->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a narrow window cuts the row off
+    first->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     caption = new QLabel("在选用某绘图工具后，可在此处设置其选项。", first);
     caption->setContentsMargins(8, 0, 0, 0);
     caption->setEnabled(false);
@@ -345,6 +346,14 @@ TOptionBar::TOptionBar(TForm1& main) : QWidget(&main), main(main)
     row->addWidget(Image3);
     Connect();
     UnVisibleControl();
+}
+
+// A narrow window cuts the row off; the wheel brings the rest.
+void TOptionBar::wheelEvent(QWheelEvent* event)
+{
+    QWidget* const row = panels->currentWidget();
+    const int lacking = std::max(0, row->width() - row->parentWidget()->width());
+    row->move(Clamp(row->x() + event->angleDelta().y(), -lacking, 0), row->y());
 }
 
 void TOptionBar::Connect()

@@ -65,6 +65,7 @@ public:
 private:
     friend class TPanel;
 
+    void wheelEvent(QWheelEvent* event) override;
     void Show(std::initializer_list<const char*> names, bool on);
     void Connect();
     void ToggleSelectionSize(QWidget* button);
