@@ -233,6 +233,25 @@ TEST_F(TextDialogs, BurnsDraggedTextIntoEveryOtherFrame)
     }
 }
 
+TEST_F(TextDialogs, MixesNoKeyColorIntoStaticText)
+{
+    for (const TColor key : {0x00FF00, 0x000001}) {
+        Open(AnimationOf(Filled(60, 50, key)));
+        Amn().Selected().nTransparent = true;
+        Click("N47Click", {Ok([](QDialog& dialog) { Type(dialog, "字"); })});
+        const TBitmap& picture = *Amn().Selected().nBmp;
+        std::set<TColor> colors;
+        for (int y = 0; y < picture.Height(); ++y)
+            for (int x = 0; x < picture.Width(); ++x)
+                colors.insert(picture.Color(x, y));
+        EXPECT_EQ(Amn().Selected().KeyColor(), key);
+        EXPECT_EQ(colors.erase(key), 1u);
+        EXPECT_GT(colors.size(), 5u);
+        for (const TColor color : colors)
+            EXPECT_EQ(color, color % 256 * 0x010101);
+    }
+}
+
 TEST_F(TextDialogs, KeepsStaticTextInSightOnALargePicture)
 {
     Open(AnimationOf(TBitmap(2000, 1500)));

@@ -116,14 +116,23 @@ private:
         return TDialog::eventFilter(watched, event);
     }
 
-    // Painted pixels are visible, also those that by chance have the colour of the clear ones.
-    static void Paint(TShown& picture, TBitmap painted, const TBitmap& ink)
+    static void ForClear(const TShown& picture, const std::function<void(int x, int y)>& change)
     {
         for (int y = 0; y < picture.Clear.Height(); ++y)
             for (int x = 0; x < picture.Clear.Width(); ++x)
-                if (painted.Pixel(x, y) != picture.Colors.Pixel(x, y) || ink.Pixels32(y)[x].a >= 128)
-                    picture.Clear.Row(y)[x] = 0;
-        picture.Colors = std::move(painted);
+                if (picture.Clear.Row(y)[x])
+                    change(x, y);
+    }
+
+    // On clear pixels, soft edges and shadows are blended with white. What is painted is visible, white too.
+    static void Paint(TShown& picture, TStyledText& text, const TBitmap& ink)
+    {
+        const TPixel white = PixelOf(clWhite);
+        ForClear(picture, [&](int x, int y) { picture.Colors.Pixels(y)[x] = white; });
+        picture.Colors = text.Over(picture.Colors);
+        ForClear(picture, [&](int x, int y) {
+            picture.Clear.Row(y)[x] = picture.Colors.Pixel(x, y) == white && ink.Pixels32(y)[x].a < 128;
+        });
     }
 
     // Each frame is composed from the frames as they were, so the text is blended only once.
@@ -138,7 +147,7 @@ private:
         TPlayer player;
         for (int i = first; i <= last; i += CheckBox1->isChecked() ? SpinEdit5->Value() + 1 : 1) {
             TShown picture = player.Play(old, i);
-            Paint(picture, text.Over(picture.Colors), ink);
+            Paint(picture, text, ink);
             amn.Frames[i] = Whole(old.Frames[i], std::move(picture));
             document.Main.ShowProgress(last + 1 - first, i + 1 - first);
         }
