@@ -187,10 +187,21 @@ TEST_F(Commands, CutAndPasteKeepAnIndexedFrameAsItWas)
     Click("N6Click");
     EXPECT_EQ(Amn().Selected().KeyColor(), clWhite);
     Click("N7Click");
-    EXPECT_EQ(Amn().Selected().nBmp->Bits(), 8);
     EXPECT_EQ(Fingerprint(GetDHBitmap(Amn(), 0)), Fingerprint(indexed));
     Click("N8Click");
     EXPECT_EQ(Fingerprint(*Amn().Selected().nBmp), Fingerprint(indexed));
+}
+
+TEST_F(Commands, APictureInTheCornerKeepsItsColorsAndTheClearPixelsBesideIt)
+{
+    TBitmap figure = Filled(9, 7, 0x00FF00);
+    figure.Pixels(5)[6] = PixelOf(0x0000FF);
+    Open(AnimationOf(ReduceColors(figure, OptimizedPalette(figure), false)));
+    Amn().Selected().nTransparent = true;
+    QGuiApplication::clipboard()->setImage(Filled(4, 3, 0xAB5512).View().copy());
+    Click("N7Click");
+    EXPECT_EQ(Amn().Selected().KeyColor(), 0x00FF00u);
+    EXPECT_EQ(Amn().Selected().nBmp->Color(3, 2), 0xAB5512u);
 }
 
 TEST_F(Commands, DeleteOneFrameAfterEveryTwo)

@@ -6,7 +6,6 @@
 #include "codecs/bmp.h"
 #include "codecs/pictures.h"
 #include "platform/canvas.h"
-#include "platform/palette.h"
 #include "platform/threads.h"
 #include "ui/clipboard.h"
 
@@ -26,27 +25,14 @@ static void C3Click(TForm2& document)
     CopyPlainPicture(In24Bits(*document.Amn.Selected().nBmp));
 }
 
-// An indexed picture keeps its colours for what is pasted next: white takes a free entry, else the lightest.
-static TBitmap Whitened(const TBitmap& picture)
-{
-    TBitmap white(picture.Width(), picture.Height(), picture.Bits());
-    if (picture.Bits() == 8) {
-        TPalette palette = picture.Palette();
-        const auto used = UsedEntries(picture);
-        const auto free = std::ranges::find(used, false);
-        const uint8_t entry = free != used.end() ? free - used.begin() : NearestEntry(palette, 256, clWhite);
-        palette[entry] = clWhite;
-        white.SetPalette(palette);
-        white.Fill(entry);
-    }
-    return white;
-}
-
 // Edit > Cut
 static void N6Click(TForm2& document)
 {
     C3Click(document);
-    ChangeAnimation(document, [](TAnimation& amn) { amn.Selected().nBmp = Whitened(*amn.Selected().nBmp); });
+    ChangeAnimation(document, [](TAnimation& amn) {
+        TFramePicture& picture = amn.Selected().nBmp;
+        picture = TBitmap(picture->Width(), picture->Height());
+    });
 }
 
 // In 24 bits.
@@ -61,14 +47,16 @@ static std::optional<TBitmap> ClipboardPicture()
 
 using TPaste = void (*)(TAnimation& amn, TBitmap picture);
 
+// A picture that covers the frame brings its own colour for the clear pixels, as after a cut.
 static void DrawInto(TAnimation& amn, TBitmap picture)
 {
-    TBitmap own = *amn.Selected().nBmp;
-    const int bits = own.Bits();
-    own.SetBits(24);
+    TAmnrcd& frame = amn.Selected();
+    TBitmap own = In24Bits(*frame.nBmp);
     TCanvas(own).Draw(0, 0, picture);
-    own.SetBits(bits); // the nearest colours of its palette
-    amn.Selected().nBmp = std::move(own);
+    if (Exceeds(SizeOf(own), SizeOf(picture)))
+        frame.Edit(std::move(own));
+    else
+        frame.nBmp = std::move(own);
 }
 
 static void Replace(TAnimation& amn, TBitmap picture)

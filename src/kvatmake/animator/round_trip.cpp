@@ -148,7 +148,7 @@ private:
         auto picture = LoadPictureFile(EditFileName);
         const auto replace = [&](TAnimation& amn) {
             amn.Frames[frame].nKSFS = GetKSFS(*picture);
-            amn.Frames[frame].nBmp = std::move(*picture);
+            amn.Frames[frame].Edit(std::move(*picture));
         };
         if (frame >= 0 && picture && ChangeAnimation(*document, replace, {.Snapshot = snapshot}))
             QFile::remove(EditFileName);
