@@ -131,6 +131,49 @@ TEST_F(Playing, FramesThatACommandWasNotAimedAtPlayAsBefore)
     }
 }
 
+TEST_F(Playing, NewFramesShowNothingOfTheFramesBefore)
+{
+    TAnimation kept = Numbered(2, 1, {12, 9});
+    for (TAmnrcd& frame : kept.Frames)
+        frame.nDisposal = dmNone;
+    WriteAnimation(kept, Path("kept.gif"));
+    ReplaceFile(Path("picture.bmp"), WriteBmp(Filled(7, 5, 9)));
+    TAnimation sticker = AnimationOf(Filled(6, 5, 9));
+    sticker.Frames[0].nBmp = PictureOf("P(6,5)").colors;
+    sticker.Frames[0].nTransparent = true;
+    WriteAnimation(sticker, Path("sticker.gif"));
+    const TUser joined = [&](QDialog& dialog) {
+        for (const char* file : {"kept.gif", "sticker.gif", "picture.bmp"}) {
+            const QScopedValueRollback choosing(DialogAnswer, Choose(Path(file)));
+            Control<QPushButton>(dialog, "Button1").click();
+        }
+        return Ok()(dialog);
+    };
+    struct TCase
+    {
+        const char* handler;
+        std::vector<int> visible; // pixels of the new frames
+        QList<TUser> users = {};
+    };
+    for (const TCase& c : {TCase{"N11Click", {0}},
+                           {"C4Click", {12}},
+                           {"B1Click", {12}},
+                           {"F4Click", {35}, {Choose(Path("picture.bmp"))}},
+                           {"F4Click", {29}, {Choose(Path("sticker.gif"))}},
+                           {"PicturesToAnimationClick", {29, 35}, {joined}}}) {
+        SCOPED_TRACE(c.handler);
+        QGuiApplication::clipboard()->setImage(Filled(4, 3, 9).View().copy());
+        Open(kept);
+        Click(c.handler, c.users);
+        const int first = c.handler == std::string("B1Click") ? 1 : 2;
+        const TPlayedGif now = Saved(Amn());
+        for (std::size_t i = 0; i < c.visible.size(); ++i) {
+            const std::vector<int>& pixels = now.Screens.at(first + i).Pixels;
+            EXPECT_EQ(pixels.size() - std::ranges::count(pixels, -1), c.visible[i]) << i;
+        }
+    }
+}
+
 // What shows in each hundredth of a second.
 static std::vector<std::vector<int>> TimeLine(const TPlayedGif& gif)
 {

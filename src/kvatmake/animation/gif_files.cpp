@@ -39,6 +39,7 @@ static void MakeUnique(TBitmap& image, int entry)
 
 void AddGifFrames(TAnimation& amn, TGIFImage gif, std::optional<int> delay)
 {
+    const bool joins = !amn.Frames.empty();
     for (TGIFFrame& source : gif.Frames) {
         const std::optional<TPoint> clear = FindEntry(source.Image, source.TransparentIndex);
         if (clear)
@@ -49,6 +50,7 @@ void AddGifFrames(TAnimation& amn, TGIFImage gif, std::optional<int> delay)
         frame.nDisposal = TDisposalMethod(source.Disposal);
         frame.nBackColor = clear.value_or(TPoint());
         frame.MoveTo({source.Left, source.Top});
+        frame.Alone = joins && &source == &gif.Frames.front();
     }
 }
 

@@ -13,7 +13,8 @@ TGIFImage GifOrError(const QString& filename, TTruncated truncated = TTruncated:
                      const TWork& work = {});
 // Frame 0 is selected; the loop count is not taken.
 TAnimation AnimationOf(TGIFImage gif);
-// Behind the selected frame. One that names no delay gets `delay`, else that of the frame before it.
+// Behind the selected frame, where they play as in their file after KeepPlaying. One that names no delay gets
+// `delay`, else that of the frame before it.
 void AddGifFrames(TAnimation& amn, TGIFImage gif, std::optional<int> delay = {});
 
 // On failure the old file stays.

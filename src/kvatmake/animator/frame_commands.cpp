@@ -66,12 +66,12 @@ static void Replace(TAnimation& amn, TBitmap picture)
 
 static void AddBefore(TAnimation& amn, TBitmap picture)
 {
-    amn.InsertBmp(std::move(picture), amn.Frames.back().nStop, amn.Selid);
+    amn.InsertBmp(std::move(picture), amn.Frames.back().nStop, amn.Selid).Alone = true;
 }
 
 static void AddBehind(TAnimation& amn, TBitmap picture)
 {
-    amn.AddBehindSelected(std::move(picture), amn.Frames.back().nStop);
+    amn.AddBehindSelected(std::move(picture), amn.Frames.back().nStop).Alone = true;
 }
 
 enum TPasteSize
@@ -103,7 +103,7 @@ static void N8Click(TForm1& main)
 static void N11Click(TForm2& document)
 {
     ChangeAnimation(document, [](TAnimation& amn) {
-        amn.AddBehindSelected(TBitmap(amn.AWidth, amn.AHeight), amn.Selected().nStop, true);
+        amn.AddBehindSelected(TBitmap(amn.AWidth, amn.AHeight), amn.Selected().nStop, true).Alone = true;
     });
 }
 

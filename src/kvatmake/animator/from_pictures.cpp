@@ -1,5 +1,6 @@
 #include "animation/gif_files.h"
 #include "animation/pictures.h"
+#include "animation/playing.h"
 #include "animator/dialog_parts.h"
 #include "animator/file_commands.h"
 #include "codecs/pictures.h"
@@ -57,8 +58,9 @@ public:
         const std::optional<int> delay = CheckedDelay(*Edit1);
         if (!delay)
             return;
+        const QString status = "正在生成动画...";
         TAnimation amn{Canvas().width, Canvas().height};
-        const bool whole = Perform(main, "正在生成动画...", [&] {
+        const bool whole = Perform(main, status, [&] {
             for (int i = 0; i < files.size(); ++i) {
                 main.ShowProgress(int(files.size()), i + 1);
                 if (ExtensionOf(files[i]) == "gif")
@@ -69,9 +71,11 @@ public:
             if (amn.Frames.empty())
                 throw TAnimationError("载入图片出错！");
         });
-        if (!amn.Frames.empty())
+        const auto open = [&] {
+            KeepPlaying({}, amn);
             main.NewDocument(std::move(amn));
-        if (whole)
+        };
+        if ((amn.Frames.empty() || Perform(main, status, open)) && whole)
             TDialog::accept();
     }
 
@@ -149,6 +153,7 @@ private:
         frame.MoveTo(
             Placed(ComboBox1->currentIndex() % PlacementNames().size(), SizeOf(*frame.nBmp), canvas));
         frame.nKSFS |= first;
+        frame.Alone = true;
     }
 
     TForm1& main;

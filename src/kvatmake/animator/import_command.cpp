@@ -57,6 +57,7 @@ static void ImportPicture(TForm2& document, const QString& path)
         if (const auto size = dialog.NewSize(SizeOf(picture), canvas); large && size)
             picture = Resampled(picture, *size, MachineThreads());
         TAmnrcd& frame = amn.AddBehindSelected(std::move(picture), amn.Selected().nStop);
+        frame.Alone = true;
         if (large)
             frame.MoveTo(Placed(dialog.Placement(), SizeOf(*frame.nBmp), canvas));
     });
