@@ -78,6 +78,9 @@ TEST(Link, ASenderAnswersOthersWhileItWaits)
 TEST(Link, KeepsAProgramThatIsTooBusyToAccept)
 {
     const TLink link({"TForm1", "", "runs"}, {});
+    const TLinkedWindow window = LinkedWindows().at(0);
+    EXPECT_TRUE(FromOutside([&] { return IsIdle(window); }));
+    EXPECT_FALSE(std::async(std::launch::async, [&] { return IsIdle(window); }).get());
     for (int call = 0; call < 200; ++call)
         ASSERT_TRUE(MarkerExists("runs")) << call;
 }

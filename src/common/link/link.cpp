@@ -4,6 +4,7 @@
 
 #include <QCoreApplication>
 #include <QDataStream>
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QLocalSocket>
 #include <QPointer>
@@ -40,12 +41,14 @@ bool IsSameUser(const QLocalSocket& socket)
            peer.uid == getuid();
 }
 
-// The answer starts with "done"; empty when the other program cannot be reached.
-QStringList Ask(const TLinkedWindow& window, const QStringList& request)
+// The answer starts with "done"; empty when the other program cannot be reached, or not within so many
+// milliseconds.
+QStringList Ask(const TLinkedWindow& window, const QStringList& request, int patience = -1)
 {
+    const QDeadlineTimer deadline(patience);
     QLocalSocket socket;
     socket.connectToServer(SocketOf(window.Process));
-    if (!socket.waitForConnected(1000))
+    if (!socket.waitForConnected(patience < 0 ? 1000 : patience))
         return {};
     QDataStream stream(&socket);
     stream << request;
@@ -55,7 +58,7 @@ QStringList Ask(const TLinkedWindow& window, const QStringList& request)
         stream >> answer;
         if (stream.commitTransaction())
             return answer;
-        if (socket.state() != QLocalSocket::ConnectedState)
+        if (socket.state() != QLocalSocket::ConnectedState || deadline.hasExpired())
             return {};
         // The other program may itself be waiting for this one: for what it has put on the clipboard.
         if (!socket.waitForReadyRead(10))
@@ -187,6 +190,11 @@ bool MarkerExists(const QString& marker)
         if (window.Marker == marker)
             return true;
     return false;
+}
+
+bool IsIdle(const TLinkedWindow& window)
+{
+    return !Ask(window, {"read"}, 200).isEmpty();
 }
 
 int SendCustomMessage(const TLinkedWindow& window, int wParam, int lParam)

@@ -50,6 +50,8 @@ std::vector<TLinkedWindow> LinkedWindows();
 // Of another program: by class and a part of the caption.
 std::optional<TLinkedWindow> FindLinkedWindow(const QString& Class, const QString& captionPart);
 bool MarkerExists(const QString& marker);
+// False while the other program is at work: whatever else it is asked, it answers only at the end.
+bool IsIdle(const TLinkedWindow& window);
 
 // These return when the other program is done; 0, empty or false when it cannot be reached. Meanwhile
 // windows paint and timers run; the user's input waits.

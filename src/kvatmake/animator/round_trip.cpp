@@ -72,6 +72,10 @@ public:
             return true;
         }
         const auto editor = FindKvImageWnd();
+        if (editor && !IsIdle(*editor)) {
+            Timer1.start(1000);
+            return false;
+        }
         // The user may have closed the picture there, and saved it before.
         const bool returned = editor && (SendCustomMessage(*editor, 100, 200) == MessageDone ||
                                          SendCustomMessage(*editor, 100, 300) == MessageDone);
