@@ -808,6 +808,9 @@ TEST_F(Files, CutPixelsArePastedWithTheirAlphaAndTakenBack)
     EXPECT_TRUE(img.SelRgn.nSeled);
     EXPECT_EQ(img.Layers[0].mark8.Row(1)[2], 128);
 
+    main.RunItem("N482");
+    main.RunItem("C3"); // an adjustment layer leaves the clipboard as it is
+    EXPECT_THAT(messages.join(' ').toStdString(), testing::HasSubstr("调整图层"));
     main.RunItem("N8");
     EXPECT_EQ(Image().PicWidth, 1);
     EXPECT_TRUE(main.ActiveDocument()->docchanged);

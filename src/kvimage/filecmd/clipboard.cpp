@@ -54,9 +54,12 @@ bool Merged(TqzImageVcl& img, TBitmap& bmp)
 template <TTake Take> bool Copy(TForm1& main)
 try {
     TForm2* const document = CommandDocument(main);
+    // An adjustment layer has no picture.
+    if (!document || (Take != Merged && !CanSetLayerEff(main, document->qzImg->CurrID)))
+        return false;
     const TBusyCursor busy;
     TBitmap bmp;
-    if (!document || !Take(*document->qzImg, bmp))
+    if (!Take(*document->qzImg, bmp))
         return false;
     CopyBmpToClipboard1(std::move(bmp), document->qzImg->backColor);
     return true;
