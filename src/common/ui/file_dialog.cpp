@@ -200,7 +200,10 @@ QString ChooseFolder(QWidget* parent, const QString& title, const QString& start
     dialog.setOptions(QFileDialog::ShowDirsOnly | QFileDialog::DontUseNativeDialog);
     Furnish(dialog);
     dialog.resize(800, 480);
-    return ShowDialog(dialog) == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+    if (ShowDialog(dialog) != QDialog::Accepted)
+        return {};
+    const QStringList folders = dialog.selectedFiles(); // while a path is typed, its parent is chosen too
+    return folders.isEmpty() ? QString() : folders.last();
 }
 
 bool MayReplace(QWidget* parent, const QString& path)
