@@ -192,16 +192,21 @@ TEST_F(Commands, CutAndPasteKeepAnIndexedFrameAsItWas)
     EXPECT_EQ(Fingerprint(*Amn().Selected().nBmp), Fingerprint(indexed));
 }
 
-TEST_F(Commands, APictureInTheCornerKeepsItsColorsAndTheClearPixelsBesideIt)
+TEST_F(Commands, APictureInTheCornerIsVisibleAndLeavesTheRestClear)
 {
-    TBitmap figure = Filled(9, 7, 0x00FF00);
+    const TColor clear = 0x00FF00;
+    TBitmap figure = Filled(9, 7, clear);
     figure.Pixels(5)[6] = PixelOf(0x0000FF);
-    Open(AnimationOf(ReduceColors(figure, OptimizedPalette(figure), false)));
-    Amn().Selected().nTransparent = true;
-    QGuiApplication::clipboard()->setImage(Filled(4, 3, 0xAB5512).View().copy());
-    Click("N7Click");
-    EXPECT_EQ(Amn().Selected().KeyColor(), 0x00FF00u);
-    EXPECT_EQ(Amn().Selected().nBmp->Color(3, 2), 0xAB5512u);
+    for (const TColor pasted : {TColor(0xAB5512), clear}) {
+        Open(AnimationOf(ReduceColors(figure, OptimizedPalette(figure), false)));
+        Amn().Selected().nTransparent = true;
+        QGuiApplication::clipboard()->setImage(Filled(4, 3, pasted).View().copy());
+        Click("N7Click");
+        const TAmnrcd& frame = Amn().Selected();
+        EXPECT_EQ(frame.nBmp->Color(3, 2), pasted);
+        EXPECT_NE(frame.KeyColor(), pasted);
+        EXPECT_EQ(frame.nBmp->Color(8, 6), frame.KeyColor());
+    }
 }
 
 TEST_F(Commands, DeleteOneFrameAfterEveryTwo)

@@ -1,11 +1,11 @@
 // Undo, the clipboard, and frames inserted, deleted and moved.
 
 #include "animation/pictures.h"
+#include "animation/playing.h"
 #include "animator/commands.h"
 #include "animator/dialog_parts.h"
 #include "codecs/bmp.h"
 #include "codecs/pictures.h"
-#include "platform/canvas.h"
 #include "platform/threads.h"
 #include "ui/clipboard.h"
 
@@ -47,21 +47,23 @@ static std::optional<TBitmap> ClipboardPicture()
 
 using TPaste = void (*)(TAnimation& amn, TBitmap picture);
 
-// A picture that covers the frame brings its own colour for the clear pixels, as after a cut.
-static void DrawInto(TAnimation& amn, TBitmap picture)
-{
-    TAmnrcd& frame = amn.Selected();
-    TBitmap own = In24Bits(*frame.nBmp);
-    TCanvas(own).Draw(0, 0, picture);
-    if (Exceeds(SizeOf(own), SizeOf(picture)))
-        frame.Edit(std::move(own));
-    else
-        frame.nBmp = std::move(own);
-}
-
 static void Replace(TAnimation& amn, TBitmap picture)
 {
     amn.Selected().nBmp = std::move(picture);
+}
+
+// The picture is visible, and what was clear beside it stays so. One that covers the frame brings its own
+// colour for the clear pixels, as after a cut.
+static void DrawInto(TAnimation& amn, TBitmap picture)
+{
+    TAmnrcd& frame = amn.Selected();
+    const TSize size = SizeOf(*frame.nBmp);
+    if (!Exceeds(size, SizeOf(picture)))
+        return Replace(amn, Cropped(picture, frame.nBmp->Box()));
+    TAnimation layers{size.width, size.height, 0, 0, {frame, {.nBmp = std::move(picture)}}};
+    layers.Frames[0].nDisposal = dmNone;
+    layers.Frames[0].MoveTo({});
+    StorePicture(frame, TPlayer().Play(layers, 1));
 }
 
 static void AddBefore(TAnimation& amn, TBitmap picture)
