@@ -79,15 +79,13 @@ std::optional<TColor> UnusedKeyColor(const TBitmap& bmp)
     return key == std::end(KeyColors) ? std::nullopt : std::optional(*key);
 }
 
-TColor UnusedColor(const TBitmap& bmp)
+TColor UnusedColor(const TBitmap& bmp, TColor wanted)
 {
-    if (const auto key = UnusedKeyColor(bmp))
-        return *key;
     std::vector<bool> used(ColorCount);
     for (int y = 0; y < bmp.Height(); ++y)
         for (int x = 0; x < bmp.Width(); ++x)
             used[bmp.Color(x, y)] = true;
-    return ::UnusedColor(used, clBlack);
+    return ::UnusedColor(used, wanted);
 }
 
 void CopyBmpExceptColor(const TBitmap& src, TBitmap& dst, TColor key, int left, int top)

@@ -28,8 +28,8 @@ bool GetKSFS(const TBitmap& src);
 TPoint FindCor(const TBitmap& bmp, TColor color);
 // The first of some plain key colours that no pixel has.
 std::optional<TColor> UnusedKeyColor(const TBitmap& bmp);
-// The same, or any other colour.
-TColor UnusedColor(const TBitmap& bmp);
+// The nearest colour to the wanted one that no pixel has.
+TColor UnusedColor(const TBitmap& bmp, TColor wanted);
 // The target has 24 bits.
 void CopyBmpExceptColor(const TBitmap& src, TBitmap& dst, TColor key, int left, int top);
 

@@ -285,7 +285,7 @@ void StorePicture(TAmnrcd& frame, TShown picture)
         for (int y = 0; y < picture.Colors.Height() && !taken; ++y)
             for (int x = 0; x < picture.Colors.Width() && !taken; ++x)
                 taken = picture.Colors.Pixels(y)[x] == old && picture.Clear.Row(y)[x] == 0;
-        const TPixel key = taken ? PixelOf(UnusedColor(picture.Colors)) : old;
+        const TPixel key = taken ? PixelOf(UnusedColor(picture.Colors, picture.Key)) : old;
         for (int y = picture.Colors.Height() - 1; y >= 0; --y)
             for (int x = picture.Colors.Width() - 1; x >= 0; --x)
                 if (picture.Clear.Row(y)[x]) {

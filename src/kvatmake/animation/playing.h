@@ -44,7 +44,8 @@ TShown OwnPicture(TAmnrcd frame);
 // picture at its place.
 TAmnrcd AsSeen(const TAnimation& amn, int index);
 
-// Gives the clear pixels a key colour that no visible pixel has; without one the frame turns opaque.
+// Gives the clear pixels a key colour that no visible pixel has, their own or one that looks like it. Without
+// clear pixels the frame turns opaque.
 void StorePicture(TAmnrcd& frame, TShown picture);
 // The frame with this picture of the whole canvas. KeepPlaying sees to it that no other frame shows in it.
 TAmnrcd Whole(TAmnrcd frame, TShown picture);

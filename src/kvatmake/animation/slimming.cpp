@@ -56,7 +56,7 @@ void StoreChanges(TAmnrcd& frame, const TShown& before, const TShown& now, const
     TBitmap changes = Cropped(now.Colors, box);
     auto key = UnusedKeyColor(changes);
     if (!key && !now.Clear.Empty())
-        key = UnusedColor(changes);
+        key = UnusedColor(changes, clBlack);
     for (int y = box.bottom - 1; key && y >= box.top; --y)
         for (int x = box.right - 1; x >= box.left; --x)
             if (Unchanged(before, now, x, y)) {
