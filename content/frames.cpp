@@ -376,10 +376,10 @@ constexpr struct
     {"节日与花边/", "彩旗.rex", &TFrame::Bunting},
     {"节日与花边/", "蕾丝.rex", &TFrame::Lace},
     {"节日与花边/", "新春.rex", &TFrame::NewYear},
-    {"光效/", "光斑.jpg", &TFrame::Bokeh, false},
-    {"光效/", "星光.jpg", &TFrame::Starlight, false},
+    {"光效/", "光斑.jpg", &TFrame::Bokeh},
+    {"光效/", "星光.jpg", &TFrame::Starlight},
     {"光效/", "漏光.jpg", &TFrame::LightLeak, false},
-    {"光效/", "霓虹.jpg", &TFrame::Neon, false},
+    {"光效/", "霓虹.jpg", &TFrame::Neon},
 };
 
 void MakeFrame(const QString& file, const TFrame& sheet, void (TFrame::*paint)(QPainter&) const)
