@@ -3,6 +3,7 @@
 #include "shell/commands.h"
 #include "support/facts.h"
 #include "support/window_test.h"
+#include "text3d/text_layers.h"
 
 #include <QTreeWidget>
 
@@ -131,6 +132,20 @@ TEST_F(Transaction, AFullHistoryFolderIsReportedOnce)
         ExpectMessage("无法保存操作记录，请检查磁盘空间。");
         QCoreApplication::processEvents();
     }
+}
+
+TEST_F(Transaction, AFullHistoryFolderLeavesATextAsItLooks)
+{
+    std::signal(SIGXFSZ, SIG_IGN);
+    TkvFont font{};
+    SetText(font.nText, "春江花月");
+    font.FontSize = -40;
+    ASSERT_TRUE(CreateTextLayer(*img, 10, 10, font));
+    const auto limit = Limited(RLIMIT_FSIZE, 100);
+    ExpectMessage("无法保存操作记录，请检查磁盘空间。");
+    main.RunItem("N523"); // there is nothing to trim
+    EXPECT_EQ(img->Layers[1].nType, lkText);
+    QCoreApplication::processEvents();
 }
 
 #ifndef __SANITIZE_ADDRESS__ // it needs all of the address space

@@ -175,11 +175,15 @@ void TDocHistory::SettleTexts(const TSavepoint& start)
         if (std::ranges::none_of(item.records, maychange))
             continue;
         const std::vector<TBitmap*> planes = PlanesOf(item);
-        // Without its file nothing looks the same.
-        Undamaged([&] { return LoadPlanes(item, planes), true; });
+        const bool kept = Undamaged([&] { return LoadPlanes(item, planes), true; });
         for (TqzLayer& before : item.records) {
             if (!maychange(before))
                 continue;
+            if (!kept) { // there was no room for the step's file
+                TDrawn text = DrawText(before.nFont, before.nGraphic);
+                before.Data = std::move(text.colors);
+                before.mark8 = std::move(text.alpha);
+            }
             TqzLayer& layer = img.Layers[item.layers[&before - item.records.data()]];
             if (LooksTheSame(before, layer))
                 std::swap(layer.Data, before.Data);
