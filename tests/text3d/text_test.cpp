@@ -163,6 +163,8 @@ TEST_F(Text, DoesNotDependOnWhatWindowsDrewBefore)
     font.FontSize = -160;
     Draw(font);
     const TBitmap first = layer.mark8;
+    for (int i = 0; i < 255; ++i) // many other texts in between change nothing
+        Draw(Font("春"));
     QImage window(20, 20, QImage::Format_RGB32);
     QPainter painter(&window);
     QFont small = FontOf({"宋体", -11});

@@ -51,12 +51,15 @@ struct TFace
 };
 
 // Qt leaves the subpixel offset of the last glyph that any window drew in the font's face, and adds it to
-// outlines, scaled up. Drawing a tiny glyph clears it; the changing scale keeps that out of the glyph cache.
+// outlines, scaled up. Drawing a tiny glyph clears it. The glyph cache may hold any scale that was used
+// before, so each is used once.
 void ClearOffset(const QGlyphRun& run)
 {
-    static thread_local uint8_t count = 0;
+    constexpr unsigned Steps = 4096; // each way
+    static thread_local unsigned count = 0;
+    const unsigned across = count % Steps + 1, down = count++ / Steps % Steps + 1;
     run.rawFont().alphaMapForGlyph(run.glyphIndexes().value(0), QRawFont::PixelAntialiasing,
-                                   QTransform::fromScale((++count + 1) / 65536.0, 1 / 256.0));
+                                   QTransform::fromScale(across / 65536.0, down / 65536.0));
 }
 
 QPainterPath Outline(const QTextLine& line, int from, int to, QPointF start)
