@@ -138,6 +138,7 @@ TEST_F(Files, SavedPicturesOpenAgainWithTheirPixels)
 TEST_F(Files, ANameWithoutAnExtensionGetsThatOfTheChosenType)
 {
     qzLoadBitmap(main, TBitmap(4, 4));
+    QString typed;
     answer = [&](QDialog& dialog) {
         if (auto* choice = dynamic_cast<TForm108*>(&dialog)) {
             choice->findChild<QRadioButton*>("RadioButton4")->setChecked(true); // PNG
@@ -147,15 +148,19 @@ TEST_F(Files, ANameWithoutAnExtensionGetsThatOfTheChosenType)
             types->setCurrentIndex(types->findText("Windows", Qt::MatchStartsWith));
             emit types->activated(types->currentIndex());
             emit types->textActivated(types->currentText());
-            file->findChild<QLineEdit*>("fileNameEdit")->setText("甲");
+            file->selectFile(typed);
+            file->accept();
         }
         return int(QDialog::Accepted);
     };
-    main.RunItem("A2");
-    EXPECT_EQ(main.ActiveDocument()->windowTitle(), Path("甲.bmp"));
-    QFile file(Path("甲.bmp"));
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    EXPECT_EQ(file.read(2), "BM");
+    for (const QString name : {"甲", "甲 1.2"}) {
+        typed = name;
+        main.RunItem("A2");
+        EXPECT_EQ(main.ActiveDocument()->windowTitle(), Path(name + ".bmp"));
+        QFile file(Path(name + ".bmp"));
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        EXPECT_EQ(file.read(2), "BM");
+    }
 }
 
 TEST_F(Files, SavingEndsWrittenCancelledOrFailed)

@@ -127,9 +127,23 @@ void TFileDialog::SetFileName(const QString& path)
     ShowPreview();
 }
 
+// What follows the dot in "v1.2" is none.
+bool TFileDialog::HasExtension(const QString& name) const
+{
+    const auto known = [extension = ExtensionOf(name)](const TFileType& type) {
+        return type.Extensions.contains(extension, Qt::CaseInsensitive);
+    };
+    return std::ranges::any_of(types, known) || known(OpenTypes().front());
+}
+
 // Select All takes the folders too, and Qt would enter the first of them instead of opening the files.
 void TFileDialog::accept()
 {
+    auto* const name = findChild<QLineEdit*>("fileNameEdit");
+    const QString typed = name->text();
+    if (acceptMode() == AcceptSave && !typed.isEmpty() && !HasExtension(typed) &&
+        !QFileInfo(FileName()).isDir())
+        name->setText(typed + '.' + defaultSuffix());
     QItemSelectionModel* const selection = findChild<QTreeView*>("treeView")->selectionModel();
     const QModelIndexList rows = selection->selectedRows();
     QItemSelection folders;
@@ -181,7 +195,8 @@ void TFileDialog::ChooseType(const QString& filter)
     setDefaultSuffix(extension);
     auto* name = findChild<QLineEdit*>("fileNameEdit");
     if (name && !name->text().isEmpty())
-        name->setText(WithExtension(name->text(), extension));
+        name->setText(HasExtension(name->text()) ? WithExtension(name->text(), extension)
+                                                 : name->text() + '.' + extension);
 }
 
 QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFileType>& types,
