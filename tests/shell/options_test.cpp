@@ -50,6 +50,8 @@ TEST_F(Options, AreStoredWholeOrNotAtAll)
         ExpectMessage(message);
         EXPECT_FALSE(Change([edit = edit, text = text](QDialog& dialog) { Type(dialog, edit, text); }));
     }
+    ExpectMessage("数值");
+    EXPECT_FALSE(Change([](QDialog& dialog) { dialog.findChild<TSpinEdit*>("SpinEdit1")->clear(); }));
     EXPECT_EQ(Setting("Application", "ThreadCount", 0), 64);
 
     const QTemporaryDir history;

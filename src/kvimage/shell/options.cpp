@@ -50,10 +50,15 @@ public:
 
     void accept() override
     {
-        const auto refuse = [this](const QString& text, QLineEdit* edit) {
-            pages->setCurrentIndex(0);
-            Refuse(edit, text);
+        const auto refuse = [this](const QString& text, QWidget* field) {
+            for (int i = 0; i < pages->count(); ++i)
+                if (pages->widget(i)->isAncestorOf(field))
+                    pages->setCurrentIndex(i);
+            Refuse(field, text);
         };
+        for (TSpinEdit* field : findChildren<TSpinEdit*>())
+            if (field->Empty())
+                return refuse("请输入正确的数值。", field);
         for (QLineEdit* edit : {Edit1, Edit2})
             if (!NumberIn(edit))
                 return refuse("请输入正确的数值。", edit);
