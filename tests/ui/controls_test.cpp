@@ -82,6 +82,13 @@ TEST(SpinEdit, ReportsEachTextAndKeepsItsLimits)
     EXPECT_EQ(edit.text(), "42");
     EXPECT_EQ(changes, 4);
 
+    edit.selectAll();
+    QTest::keyClicks(&edit, "0");
+    QFocusEvent left(QEvent::FocusOut);
+    QCoreApplication::sendEvent(&edit, &left);
+    EXPECT_EQ(edit.text(), "1"); // shows the value that it had all the time
+    EXPECT_EQ(changes, 5);
+
     TSpinEdit free(nullptr, 0, 0, 8); // equal limits mean none
     free.SetValue(-30);
     EXPECT_EQ(free.Value(), -30);

@@ -65,6 +65,7 @@ QValidator::State TSpinEdit::validate(QString& input, int&) const
 void TSpinEdit::focusOutEvent(QFocusEvent* event)
 {
     QAbstractSpinBox::focusOutEvent(event);
+    const QSignalBlocker quiet(this); // only the text changes, not the value
     if (!Empty())
         SetValue(Value());
 }
