@@ -31,6 +31,7 @@ public:
     {
         setAttribute(Qt::WA_ShowWithoutActivating);
         setAttribute(Qt::WA_DeleteOnClose);
+        setAttribute(Qt::WA_TranslucentBackground); // some compositors pass over the mask
         parent->installEventFilter(this);
         auto* layout = new QVBoxLayout(this);
         layout->setContentsMargins(12, 10 + ArrowHeight, 12, 10 + ArrowHeight);
@@ -98,7 +99,8 @@ protected:
     {
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.fillRect(rect(), QColor(0xB9, 0xA8, 0x62)); // what the mask lets through is the outline
+        painter.setClipRegion(mask());
+        painter.fillRect(rect(), QColor(0xB9, 0xA8, 0x62)); // what stays of it is the outline
         painter.setPen(Qt::NoPen);
         painter.setBrush(QColor(0xFF, 0xFB, 0xE6));
         painter.drawPath(Outline(1));
