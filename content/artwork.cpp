@@ -271,7 +271,7 @@ QImage TSheet::Blurred(const QImage& picture, double radius)
     return ::Blurred(picture, int(radius * PixelsPerUnit + 0.5));
 }
 
-// Clear pixels take the colour of what is near, so that resampling leaves no dark fringe.
+// Transparent pixels take the colour of what is near, so that resampling leaves no dark fringe.
 static TBitmap WithAlpha(const QImage& picture)
 {
     const QImage straight = picture.convertToFormat(QImage::Format_ARGB32);

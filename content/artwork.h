@@ -34,14 +34,14 @@ double Noise(double x, double y, int octaves = 4);
 // 0 up to `from`, 1 from `to` on, and a soft step between them.
 double Ramp(double from, double to, double value);
 
-// Drawn anti-aliased and without a pen on a transparent ground.
+// Paints on a transparent background, anti-aliased and without a pen.
 QImage Painted(const QSize& size, const std::function<void(QPainter&)>& paint);
-// On several threads.
+// Computes each pixel, on several threads.
 QImage Computed(const QSize& size, const std::function<QColor(double x, double y)>& pixel);
 QImage Blurred(const QImage& picture, int radius);
 
-// What lies over a whole photo. It is drawn in units of 800 x 600, or 600 x 800 for an upright photo, and has
-// enough pixels for a large one.
+// A drawing that lies over a whole photo. It is drawn in units of 800 x 600, or 600 x 800 for an upright
+// photo, and has enough pixels for a large one.
 struct TSheet
 {
     static constexpr double PixelsPerUnit = 2.5;

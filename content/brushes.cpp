@@ -36,7 +36,7 @@ double SoftRound(double x, double y)
     return 1 - Ramp(0.1, 1, std::hypot(x, y));
 }
 
-// A wave around the centre: petals, points and flakes.
+// A shape with an edge that waves around the centre, as petals do.
 TShape Petals(int count, double inner, double power)
 {
     return [=](double x, double y) {
@@ -136,7 +136,7 @@ TShape Spray(uint32_t seed, int count, double most)
     };
 }
 
-// Grain that a rough edge and worn places of a shape are made of; 0 to 1, smooth between its points.
+// Grain for the rough edges and worn places of a shape; from 0 to 1, smooth between its points.
 TShape Grain(uint32_t seed, double across, double down)
 {
     constexpr int Side = 64;
@@ -202,14 +202,14 @@ public:
             ini.SetValue(name, setting.key, QString::number(setting.value));
     }
 
-    // A grey tip.
+    // Adds a grey tip.
     void Add(const QString& name, int size, const TShape& shape, int spacing,
              std::initializer_list<TSetting> settings = {})
     {
         AddSheet(name, size, {shape}, spacing, settings);
     }
 
-    // Several side by side.
+    // Adds a sheet of several tips side by side.
     void AddSheet(const QString& name, int size, const std::vector<TShape>& shapes, int spacing,
                   std::initializer_list<TSetting> settings = {})
     {
@@ -236,7 +236,7 @@ private:
     TIni ini;
 };
 
-// Colours of their own, with alpha.
+// A tip in colours of its own, with alpha.
 TBitmap ColorTip(int size, const std::function<TColor(double x, double y)>& color, const TShape& shape)
 {
     TBitmap coverage(size, size, 8), tip = TBitmap::Raw(size, size, 32);

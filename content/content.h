@@ -4,7 +4,7 @@
 #include <QString>
 
 void MakeLayerStyles(const QString& folder);
-// Clears all effects of a layer.
+// The style that clears all effects of a layer.
 void MakeNullStyle(const QString& program);
 // Further file types, and sizes of new images.
 void MakeFileTypes(const QString& program);

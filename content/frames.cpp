@@ -358,7 +358,7 @@ constexpr struct
     const char* category;
     const char* name;
     void (TFrame::*paint)(QPainter&) const;
-    bool upright = true; // it comes for upright photos too, which would squeeze its details
+    bool upright = true; // also made for upright photos, which would squeeze its details
 } Frames[] = {
     {"", "白边.rex", &TFrame::WhiteEdge},
     {"", "圆角.rex", &TFrame::RoundCorners},

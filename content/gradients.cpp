@@ -22,7 +22,7 @@ void MakeGradients(const QString& program)
 {
     const std::vector<TStop> gradients[] = {
         {{0x0B3C78}, {0x4C9BE8}, {0xE9F4FF}},                                                 // sky
-        {{0x000000}, {0xFFFFFF}},                                                             //
+        {{0x000000}, {0xFFFFFF}},                                                             // greys
         {{0xFF0000}, {0xFFFF00}, {0x00FF00}, {0x00FFFF}, {0x0000FF}, {0xFF00FF}, {0xFF0000}}, // spectrum
         {{0x1A1446}, {0x7B2F79}, {0xE4576B}, {0xFDB35C}, {0xFFF0B8}},                         // sunset
         {{0x0A2A43, 45}, {0x2E7D9A, 5}, {0xF5D08A, 20}, {0xC79A52}},                          // beach

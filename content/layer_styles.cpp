@@ -14,7 +14,7 @@ constexpr TColor Rgb(int value)
     return ColorOf(value >> 16, value >> 8 & 255, value & 255);
 }
 
-// Switched off, but ready for whoever bends it.
+// A straight contour. It is switched off, but ready for users who want to bend it.
 TContour Straight()
 {
     static constexpr TPoint points[] = {{0, 255}, {255, 0}};
@@ -36,7 +36,7 @@ public:
     {
         SetLayerProjection1(img, 0, mode, opacity, dx, dy, 0, size, Rgb(color), Straight());
     }
-    // Of the layer together with a stroke of that width.
+    // A shadow of the layer together with a stroke of this width.
     void WideShadow(int opacity, int stroke)
     {
         SetLayerProjection1(img, 0, bmMultiply, opacity, 1, 3, stroke, stroke + 5, clBlack, Straight());
@@ -67,7 +67,7 @@ public:
         img.Layers[0].nColorAddSet = {bmNormal, {}, Rgb(color), 100, {}, 0};
         img.Layers[0].nColorAdd = true;
     }
-    // Evenly spread colours: style 0 across, 1 down.
+    // Evenly spread colours. Style 0 runs across, style 1 down.
     void Gradient(std::initializer_list<int> colors, int style = 1)
     {
         SetLayerShade(img, 0, bmNormal, 100, style, Stops(colors), false, 0);
@@ -96,7 +96,7 @@ private:
     }
 };
 
-// Slanting stripes that meet at the edges of the tile.
+// Diagonal stripes that meet at the edges of the tile.
 TBitmap Stripes(int size, int first, int second)
 {
     TBitmap tile(size, size);

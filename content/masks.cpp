@@ -30,7 +30,7 @@ struct TMask : TSheet
         });
     }
 
-    // An outline over the whole sheet but its margins; a tall one would look squeezed.
+    // An outline that fills the sheet inside its margins, but never so tall that it looks squeezed.
     QPainterPath Filling(const QPainterPath& outline, double aside, double above) const
     {
         const double width = Width - 2 * aside, height = std::min(Height - 2 * above, 1.1 * width);
@@ -156,7 +156,7 @@ constexpr struct
     const char* category;
     const char* name;
     QImage (TMask::*draw)() const;
-    bool upright = false; // it comes for upright photos too, which would squeeze its details
+    bool upright = false; // also made for upright photos, which would squeeze its details
 } Masks[] = {
     {"", "柔边椭圆.rex", &TMask::SoftEllipse},
     {"", "柔边矩形.rex", &TMask::SoftBox, true},

@@ -54,12 +54,12 @@ int main(int argc, char* argv[])
     }
     try {
         const QDir program(QString::fromLocal8Bit(argv[1]));
-        // There the folders hold nothing else: what a user adds has its own place.
+        // Beside the program the folders hold only shipped content: what a user adds lies elsewhere.
         const bool own = program == QDir(QGuiApplication::applicationDirPath());
         for (const TContent& content : Contents) {
             QDir folder(program.filePath(content.folder));
             if (own && folder != program)
-                folder.removeRecursively(); // with what is no longer made
+                folder.removeRecursively(); // also removes what is no longer made
             if (!folder.mkpath("."))
                 throw std::runtime_error("cannot make " + folder.path().toStdString());
             content.make(folder.absolutePath() + '/');

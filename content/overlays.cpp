@@ -29,8 +29,8 @@ QColor OneOf(std::initializer_list<QRgb> colors)
     return colors.begin()[Random(int(colors.size()))];
 }
 
-// Things that follow each other along one swaying way down, or up for a negative `loops`. One takes so many
-// loops from edge to edge, so that at the end of a loop each stands where the one before it started.
+// Draws things that follow each other down a swaying path, or up for a negative `loops`. Each takes that many
+// loops from edge to edge, so that at the end of a loop it stands where the one before it started.
 void Stream(QPainter& painter, double time, double x, int loops, double sway,
             const std::function<void(double progress)>& draw)
 {

@@ -8,7 +8,7 @@
 constexpr QSize Size(256, 256);
 constexpr QRgb Ink = 0x5a3418;
 
-// Lit from above.
+// Fills an outline with two colours, as if it were lit from above.
 static void Fill(QPainter& painter, const QPainterPath& outline, const QColor& top, const QColor& bottom)
 {
     QLinearGradient light(outline.boundingRect().topLeft(), outline.boundingRect().bottomLeft());

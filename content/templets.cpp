@@ -27,7 +27,7 @@ QLinearGradient Falling(double height, QRgb top, QRgb bottom)
     return gradient;
 }
 
-// Three ridges that fill the box from below, each less clear than the one behind it by `step` of 255.
+// Three ridges that fill the box from below, each less transparent than the one behind it by `step` of 255.
 void Hills(QPainter& p, const QRectF& box, QRgb land, int step, int shape)
 {
     for (int ridge = 0; ridge < 3; ++ridge) {
@@ -83,7 +83,7 @@ public:
             ornament(p);
         });
     }
-    // The next slot. A shape from the square of 100 cuts the photo out.
+    // Adds the photo of the next slot. A shape in the square from 0 to 100 cuts it out.
     void Photo(const QRect& box, const QPainterPath& shape = {}, int angle = 0)
     {
         const QString number = photos ? QString::number(photos + 1) : "";

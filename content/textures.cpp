@@ -15,7 +15,7 @@ namespace
 {
 using TField = std::function<double(double x, double y)>;
 
-// The field has the mean 128 afterwards, and about this standard deviation. Extremes are bent, not cut.
+// Turns a field into greys with the mean 128 and about this standard deviation. Extremes are bent, not cut.
 TBitmap Grey(int side, double deviation, const TField& field)
 {
     std::vector<double> values(side * side);
@@ -183,7 +183,7 @@ constexpr struct
 };
 }
 
-// Lit from the top left.
+// The reliefs are lit from the top left.
 void MakeReliefs(const QString& folder)
 {
     for (const auto& relief : Reliefs) {

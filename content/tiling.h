@@ -54,7 +54,7 @@ struct TScatter
 {
     double x = 9, y = 9;       // from the nearest point
     double Second = 9;         // the distance to the next one
-    double Pick = 0, Spin = 0; // chances of the nearest point
+    double Pick = 0, Spin = 0; // random numbers of the nearest point, from 0 to 1
 
     TScatter(double px, double py, int cells, double disorder)
     {

@@ -1,17 +1,17 @@
 #pragma once
-// What the two programs know of each other, and the files in the temporary folder in which a frame travels.
+// How the two programs recognise each other, and the temporary files in which they pass a frame.
 
 #include "platform/files.h"
 
 #include <algorithm>
 
-// The editor's window has this in its caption, and its process keeps this marker.
+// A part of the caption of the editor's main window, and the marker that exists while the editor runs.
 inline const QString EditorCaptionPart = "Korvane图像处理系统 7.";
 constexpr const char* EditorMarker = "korvanesoft image manage system is run";
-// The answer to a message that has been obeyed.
+// The answer to a message that has been carried out.
 constexpr int MessageDone = 100;
 
-// In the order in which the editor looks for them.
+// The files that can hold a frame, in the order in which the editor looks for them.
 constexpr const char* ExchangeNames[] = {"IMAGE_EDIT.bmpt", "IMG_EDIT.bmpt", "IMG_EDIT.bmp",
                                          "IMAGE_EDIT.bmp"};
 

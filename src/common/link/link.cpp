@@ -60,13 +60,13 @@ QStringList Ask(const TLinkedWindow& window, const QStringList& request, int pat
             return answer;
         if (socket.state() != QLocalSocket::ConnectedState || deadline.hasExpired())
             return {};
-        // The other program may itself be waiting for this one: for what it has put on the clipboard.
+        // Serve the other program meanwhile: it may itself wait for this one, for example for the clipboard.
         if (!socket.waitForReadyRead(10))
             QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     }
 }
 
-// Only a program that has ended refuses; at a busy one the call may have to wait.
+// The connection is refused only when the program has ended; a busy one accepts it later.
 bool Runs(qint64 process)
 {
     QLocalSocket socket;
@@ -121,7 +121,7 @@ void TLink::Serve()
             stream >> request;
             if (!stream.commitTransaction())
                 return;
-            // The sender waits for this, also when the work throws. It may have gone meanwhile.
+            // The sender waits until the connection closes, so close it even when the work throws.
             const auto hangup = qScopeGuard([&] {
                 if (socket)
                     socket->disconnectFromServer();
@@ -129,10 +129,11 @@ void TLink::Serve()
             const QString answer = Answer(request);
             if (socket) {
                 stream << QStringList{"done", answer};
-                socket->flush(); // the request may have ended the program
+                socket->flush(); // at once: the request may have closed the program
             }
         };
-        // By a timer, which long work holds up. The socket may go away while the window is at work.
+        // A timer starts the answer, because long work holds timers back. It is deleted with the socket when
+        // the sender leaves meanwhile.
         auto* const later = new QTimer(socket);
         later->setSingleShot(true);
         connect(later, &QTimer::timeout, this, read);

@@ -1,6 +1,6 @@
 #pragma once
-// How the programs of one user talk to each other: each main window listens on a local socket of its own in
-// the private temporary folder, beside it lies what the others may know of the window.
+// How the programs of one user talk to each other. Each main window listens on its own local socket in the
+// private temporary folder; a file beside the socket describes the window to the other programs.
 
 #include <QLocalServer>
 #include <QString>
@@ -12,7 +12,7 @@
 struct TLinkedWindow
 {
     QString Class, Caption;
-    QString Marker; // present as long as the process runs
+    QString Marker; // MarkerExists() finds it as long as the process runs
     qint64 Process = 0;
 };
 
@@ -45,16 +45,16 @@ private:
     QString Answer(const QStringList& request);
 };
 
-// The windows of all running programs, the latest first.
+// The main windows of all running programs; the one that changed its caption last comes first.
 std::vector<TLinkedWindow> LinkedWindows();
-// Of another program: by class and a part of the caption.
+// The window of another program that has this class and this text in its caption.
 std::optional<TLinkedWindow> FindLinkedWindow(const QString& Class, const QString& captionPart);
 bool MarkerExists(const QString& marker);
 // False while the other program is at work: whatever else it is asked, it answers only at the end.
 bool IsIdle(const TLinkedWindow& window);
 
-// These return when the other program is done; 0, empty or false when it cannot be reached. Meanwhile
-// windows paint and timers run; the user's input waits.
+// These wait for the other program's answer, and return 0, an empty text or false when it cannot be reached.
+// Meanwhile windows paint and timers run; the user's input waits.
 int SendCustomMessage(const TLinkedWindow& window, int wParam, int lParam);
 QString ReadMailbox(const TLinkedWindow& window);
 bool WriteMailbox(const TLinkedWindow& window, const QString& text);

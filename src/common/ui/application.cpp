@@ -49,8 +49,8 @@ QStatusBar::item { border: 0; }
 
 namespace
 {
-// Wayland lets no program place its windows, raise them or look at the screen. Programs that this one starts
-// choose for themselves.
+// Chooses X11 where there is a choice: Wayland lets no program place or raise its windows or capture the
+// screen. The variable is restored, so that programs started from here choose for themselves.
 class TPreferX11
 {
 public:
@@ -68,7 +68,7 @@ public:
 
 private:
     static constexpr const char* Name = "QT_QPA_PLATFORM";
-    const bool chosen; // by the user, or there is no choice
+    const bool chosen; // the user has set the variable, or there is no X11 display
 };
 }
 

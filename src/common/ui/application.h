@@ -16,6 +16,6 @@ public:
 // Restores a minimised window and gives it the focus.
 void ComeToFront(QWidget& window);
 
-// When the user logs out, the main window closes with its questions. Cancel there stops the logout, and so
-// does a dialog that is open over unsaved documents.
+// When the user logs out with unsaved work, the main window closes and asks about it. Cancel there stops the
+// logout, and so does an open dialog.
 void CloseAtLogout(QWidget& main, const std::function<bool()>& unsaved);

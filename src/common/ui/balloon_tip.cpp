@@ -46,8 +46,8 @@ public:
         setPalette(colors);
     }
 
-    // The box covers neither the control nor anything in `free`, if the screen has such a place. For that the
-    // tip may move from the target to the control's edge.
+    // Places the box so that it covers neither the control nor anything in `free`, if the screen has room.
+    // The arrow then may point at the control's edge instead of the target.
     void PointAt(QPoint target, const QRect& control, const QRect& screen, QList<QRect> free)
     {
         adjustSize();
@@ -84,7 +84,7 @@ public:
         below = place.below;
         arrow = place.tip.x() - place.left;
         move(place.left, below ? place.tip.y() : place.tip.y() - height());
-        // A mask needs no compositor.
+        // Unlike transparency, a mask works without a compositor.
         QBitmap shape(size());
         shape.clear();
         QPainter painter(&shape);
@@ -106,7 +106,7 @@ protected:
         painter.drawPath(Outline(1));
     }
     void mousePressEvent(QMouseEvent*) override { close(); }
-    // It would float above dialogs and other programs.
+    // Closes the hint when a dialog or another program comes up; it would float above them.
     bool eventFilter(QObject*, QEvent* event) override
     {
         if (event->type() == QEvent::WindowDeactivate || event->type() == QEvent::WindowBlocked)
@@ -139,7 +139,7 @@ static QRect OnScreen(const QWidget& widget, const QRect& part)
     return {widget.mapToGlobal(part.topLeft()), part.size()};
 }
 
-// What the user needs next: OK and Cancel, and the first row of the list below a button.
+// What a hint must not cover: OK and Cancel, and the first row of the list below a button.
 static QList<QRect> KeptFree(const QWidget& target)
 {
     QList<QRect> free;

@@ -5,17 +5,17 @@
 
 class QWidget;
 
-// The user has switched the hints off: nothing below does anything.
+// The user has switched the hints off: no hint or frame appears.
 extern bool ToolTipHidden;
 
 // Points at the centre of the target, moved by dx and dy. A click on the hint closes it.
 void ShowBalloonTip(QWidget* target, const QString& title, const QString& text, int dx = 0, int dy = 0);
 void CloseBalloonTip();
-// A frame around the target that appears three times.
+// Flashes a frame around the target three times.
 void FlashWindowFrame(QWidget* target);
 
-// True while the hint with this counter has been shown fewer than so many times; counts this time. A hint
-// that cannot be counted is not due.
+// True while the hint with this counter has been shown fewer than `times` times. Counts the call as shown; a
+// hint whose counter cannot be saved is not due.
 bool IsDue(const QString& counter, int times = 3);
 // Shows a balloon titled "提示信息" while hints are on and this one is due. True when it is shown.
 bool ShowBalloonIfDue(const QString& counter, QWidget* target, const QString& text, int dx = 0, int dy = 0);

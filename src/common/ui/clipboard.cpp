@@ -16,7 +16,7 @@ namespace
 const QString OwnFormat = "qzimage_Bitmap";
 const QStringList Metafiles{"image/x-emf", "image/x-wmf"};
 
-// The rows follow from the top, four bytes a pixel.
+// The head of our own format. The rows follow from top to bottom, with four bytes for each pixel.
 struct THeader
 {
     char Magic[6] = {'Q', 0, 'Z', 0, 'L', 0};
@@ -49,11 +49,11 @@ std::optional<TBitmap> FromOwnFormat(const QByteArray& block)
     return bmp;
 }
 
-// Makes each form of a picture when a program asks for it.
+// A copied picture. It is converted to a format only when a program asks for that format.
 class TCopiedPicture : public QMimeData
 {
 public:
-    // With a background colour the picture has alpha, and our own format too.
+    // A background colour means that the picture has alpha and is offered in our own format too.
     explicit TCopiedPicture(TBitmap bmp, std::optional<TColor> backcolor = {})
         : bmp(std::move(bmp)), backcolor(backcolor)
     {

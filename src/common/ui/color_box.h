@@ -4,7 +4,7 @@
 
 #include <QComboBox>
 
-// A list of named colours; its first item chooses any other.
+// A list of named colours; its first item opens the colour dialog.
 class TColorBox : public QComboBox
 {
     Q_OBJECT

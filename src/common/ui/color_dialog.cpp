@@ -18,7 +18,7 @@ constexpr int Digits = 6;
 
 namespace
 {
-// Refuses every edit that would leave something else, by whatever way it comes.
+// Refuses every edit that would leave anything but six digits, also a dropped text.
 class TSixDigits : public QValidator
 {
 public:
@@ -95,7 +95,7 @@ bool ChooseColor(QWidget* parent, TColor& color)
             entry->hide();
         }
 
-    if (!CanCaptureScreen()) // it would pick black
+    if (!CanCaptureScreen()) // the button would pick black
         for (auto* button : dialog.findChildren<QPushButton*>())
             if (button->text() == QColorDialog::tr("&Pick Screen Color")) {
                 button->disconnect();
@@ -119,7 +119,7 @@ bool ChooseColor(QWidget* parent, TColor& color)
     QObject::connect(hex, &THexEdit::ColorTyped, &dialog, [&dialog, hex](TColor typed) {
         const int cursor = hex->cursorPosition();
         dialog.setCurrentColor(QColorOf(typed));
-        hex->setFocus(); // the dialog moves it to the swatch of that colour, if it has one
+        hex->setFocus(); // the dialog has moved the focus to the swatch of that colour, if there is one
         hex->setCursorPosition(cursor);
     });
     if (ShowDialog(dialog) != QDialog::Accepted)

@@ -7,7 +7,7 @@
 #include <functional>
 #include <span>
 
-// Always six hexadecimal digits; typing overwrites.
+// A field for a web colour. It always holds six hexadecimal digits, which typing overwrites.
 class THexEdit : public QLineEdit
 {
     Q_OBJECT
@@ -32,5 +32,5 @@ bool ChooseColor(QWidget* parent, TColor& color);
 // A swatch for a dialog: a click chooses its colour, and then `changed` runs.
 TPBColor* ColorButton(QWidget* parent, const QString& name, TColor color,
                       const std::function<void()>& changed = {});
-// The cells for own colours; what the user changes there stays.
+// Fills the dialog's cells for custom colours, which the user can change.
 void SetCustomColors(std::span<const TColor, 16> colors);

@@ -9,7 +9,7 @@ inline QColor QColorOf(TColor color)
 {
     return {RedOf(color), GreenOf(color), BlueOf(color)};
 }
-// White, or grey behind a text that is too light for it.
+// The background for a text of this colour: white, or grey when the text is too light for white.
 inline QColor GroundOfText(TColor color)
 {
     return LumaOf(PixelOf(color)) > 200 ? Qt::darkGray : Qt::white;

@@ -32,7 +32,7 @@ QString ShippedFolder(const QString& folder)
 {
     const QString name = folder.section('/', 0, 0);
     const QString chosen = FindFile(RegReadStr("Path", name, {}));
-    // The setting names the program's folder, but the content may lie above it.
+    // As first written, the setting names a folder beside the program, but the content may lie elsewhere.
     return InCategory(QFileInfo(chosen).isDir() ? chosen : ContentRootPath() + name, folder);
 }
 

@@ -4,6 +4,6 @@
 
 #include <optional>
 
-// Any picture file; of a container the preview, else the picture. Null when the file cannot be read.
+// Reads any picture file; of a .rex file the preview, if it has one. Null when the file cannot be read.
 QImage ReadContentPicture(const QString& path);
 std::optional<TBitmap> ReadContentBitmap(const QString& path);

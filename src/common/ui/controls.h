@@ -46,7 +46,7 @@ inline QPushButton* Button(QWidget* parent, const QString& name, const QString& 
     return Named(new QPushButton(caption, parent), name);
 }
 
-// Flat, and a click leaves the focus where it is.
+// A flat button; a click on it leaves the focus where it is.
 inline QToolButton* IconButton(QWidget* parent, const QString& name, const QString& hint, const QIcon& icon,
                                const QSize& size = {20, 20})
 {
@@ -63,7 +63,7 @@ inline QLineEdit* Edit(QWidget* parent, const QString& name, const QString& text
     return Named(new QLineEdit(text, parent), name);
 }
 
-// Takes digits and points.
+// A field that takes digits and decimal points.
 inline QLineEdit* NumberEdit(QWidget* parent, const QString& name, const QString& text = {})
 {
     QLineEdit* const edit = Edit(parent, name, text);

@@ -11,7 +11,7 @@ namespace
 struct TDrawing
 {
     const char* path;
-    int x, y; // the pixel that acts
+    int x, y; // the hot spot
 };
 }
 

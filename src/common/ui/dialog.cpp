@@ -3,7 +3,7 @@
 #include <QTabBar>
 #include <QTabWidget>
 
-// An empty field would count as its lowest value, which nobody means.
+// OK is refused while a number field is empty, since it would count as its lowest value.
 static bool LacksNumber(QDialog& dialog)
 {
     if (QWidget* const typed = dialog.focusWidget()) { // some fields take their last number back when left
@@ -45,7 +45,8 @@ TDialog::TDialog(QWidget* parent, const QString& caption) : QDialog(parent)
     connect(Cancel, &QPushButton::clicked, this, &QDialog::reject);
 }
 
-// In the order of the layouts; the parts of a widget without a layout keep their own order.
+// Collects the controls that Tab reaches, in the order of the layouts. The parts of a widget without a layout
+// keep their own order.
 static void CollectTabStops(QLayoutItem& item, QWidgetList& stops)
 {
     QWidget* const widget = item.widget();

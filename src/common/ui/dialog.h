@@ -14,8 +14,8 @@ public:
     TDialog(QWidget* parent, const QString& caption);
 
 protected:
-    // Enter stays with OK, the Tab key follows the layout, and the first field is selected unless the dialog
-    // chooses another control.
+    // Enter presses OK, the Tab key follows the layout, and the first field is selected unless the dialog has
+    // chosen another control.
     void showEvent(QShowEvent* event) override;
 
     QVBoxLayout* Body;    // takes the dialog's controls

@@ -19,7 +19,7 @@
 
 namespace
 {
-// Qt writes size, type and date in the system's language.
+// Shows size, type and date in Chinese. Qt would write them in the system's language.
 class TFileDetails : public QStyledItemDelegate
 {
 public:
@@ -45,7 +45,7 @@ protected:
     }
 };
 
-// The places that the side bar has, and the user's usual folders.
+// The places of the side bar, followed by the user's usual folders.
 QList<QUrl> WithUserFolders(QList<QUrl> places)
 {
     using P = QStandardPaths;
@@ -158,11 +158,11 @@ void TFileDialog::accept()
 void TFileDialog::showEvent(QShowEvent* event)
 {
     QFileDialog::showEvent(event);
-    // The first users of the dialog learn where the format is chosen.
+    // The first few times, a hint shows where the format is chosen.
     auto* list = findChild<QComboBox*>("fileTypeCombo");
     if (acceptMode() != AcceptSave || types.size() < 2 || !list || !IsDue("SaveDlg"))
         return;
-    QTimer::singleShot(0, list, [list] { // once it has its place
+    QTimer::singleShot(0, list, [list] { // once the list has its place
         ShowBalloonTip(list, "提示信息", "点击此处的“保存类型”列表可以选择图像保存格式。");
         FlashWindowFrame(list);
     });
@@ -182,7 +182,8 @@ void TFileDialog::ShowPreview()
         QString("图像尺寸: %1 x %2 像素").arg(preview->Size.width).arg(preview->Size.height));
 }
 
-// A name without an extension gets that of the type; the name of a file to be saved follows it at once.
+// A name that is typed without an extension gets that of the chosen type. When saving, the name in the field
+// changes at once.
 void TFileDialog::ChooseType(const QString& filter)
 {
     CloseBalloonTip();

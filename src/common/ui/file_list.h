@@ -14,7 +14,7 @@ public:
         QString Caption;
         int Width;
     };
-    // Its name is LV. The first two columns show the file's name and its folder.
+    // Its object name is LV. The first two columns show the file's name and its folder.
     explicit TFileList(QWidget* parent,
                        const std::vector<TColumn>& columns = {{"文件名", 180}, {"所在文件夹", 360}});
 

@@ -13,7 +13,7 @@ struct TFileType
 
     QString Filter() const; // as a file dialog shows it
 };
-std::vector<TFileType> OpenTypes(); // the first one stands for all
+std::vector<TFileType> OpenTypes(); // the first one matches all the others
 std::vector<TFileType> SaveTypes();
 
 struct TExtraType
@@ -27,7 +27,7 @@ std::vector<TExtraType> ExtraTypes();
 
 // By its extension: a .kvl or .qzl file.
 bool IsLayered(const QString& path);
-// Which pair of reader and writer qzimage.ini chooses for .qzl files: true for the usual one.
+// There are two pairs of reader and writer for .qzl files; qzimage.ini chooses one. True for the usual pair.
 bool UsualQzlPair();
 
 // Lower case, without the dot.

@@ -34,7 +34,7 @@ void TFlatStyle::polish(QWidget* widget)
     QProxyStyle::polish(widget);
 }
 
-// The folders of a path give way to the name of its file.
+// Shortens the folders of a path first, so that the name of the file stays readable.
 static QString ShortTitle(const QString& title, const QFontMetrics& font, int width)
 {
     const QString name = title.mid(title.lastIndexOf('/') + 1);
@@ -96,7 +96,7 @@ void TFlatStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
     painter->restore();
 }
 
-// For message boxes and the file dialog.
+// Our own icons for message boxes and the file dialog.
 QIcon TFlatStyle::standardIcon(StandardPixmap which, const QStyleOption* option, const QWidget* widget) const
 {
     static const QHash<int, QString> names{

@@ -5,7 +5,8 @@
 
 namespace
 {
-// Due timers and waiting sockets report again, and a drag asks again at its next movement.
+// Holds back all events but painting. None is lost: due timers and waiting sockets report again, and a drag
+// asks again at its next movement.
 class TOnlyPainting : public QObject
 {
     bool eventFilter(QObject* target, QEvent* event) override

@@ -11,7 +11,7 @@ public:
     const QString& File() const { return file; }
     // The path of the file, or the name of a document without one.
     const QString& Caption() const { return caption; }
-    void SetFile(QString path); // may be its own
+    void SetFile(QString path); // by value, since it may be File()
     void SetUnnamed(QString text);
 
 private:
@@ -20,7 +20,7 @@ private:
 
 // Horizontal: rows of the full width. Vertical: columns.
 void TileWindows(QMdiArea& area, Qt::Orientation orientation);
-// Minimised windows stand along the lower edge.
+// Lines up the minimised windows along the lower edge.
 void ArrangeIcons(QMdiArea& area);
 // One item for each window at the end of the menu, in place of those from the last call.
 void ListWindows(QMenu& menu, QMdiArea& area);

@@ -20,7 +20,7 @@ class QToolBar;
 class TMenuTable
 {
 public:
-    // Known tells whether a handler exists; Run runs a clicked item, whose check mark has already changed.
+    // `known` tells whether a handler exists. `run` runs a clicked item, which has changed its check mark.
     TMenuTable(QWidget& owner, const QString& file, std::function<bool(const QString& handler)> known,
                std::function<void(QAction& item)> run);
 
@@ -39,7 +39,7 @@ public:
     void Update(const std::function<bool(const QString& need)>& met);
 
     static QString Handler(const QAction& item);
-    // With its accelerator mark; for a tool button that of its command in the menus.
+    // The caption with its accelerator mark. A tool button has the caption of its command in the menus.
     static QString Caption(const QAction& item);
 
 private:
@@ -51,7 +51,7 @@ private:
     struct TItem
     {
         QPointer<QAction> Action;
-        QStringList Needs; // those of the menus around it included
+        QStringList Needs; // its own and those of the menus around it
     };
 
     QAction* MakeItem(const TRow& row, const QStringList& needs);
@@ -65,5 +65,5 @@ private:
     std::vector<TItem> items;
     QHash<QString, QMenu*> menus;
     QHash<QString, QAction*> byname;
-    QStringList shortcuts; // each belongs to the first item that shows it
+    QStringList shortcuts; // in use: each runs the first item that has it, further items only show it
 };

@@ -11,7 +11,7 @@
 std::function<int(const QString& text)> MessageAnswer;
 std::function<int(QDialog& dialog)> DialogAnswer;
 
-// The command behind may be busy; its questions are not.
+// Shows the arrow instead of the busy cursor while a command in progress asks the user.
 static auto ArrowCursor()
 {
     const bool busy = QGuiApplication::overrideCursor();
@@ -30,9 +30,9 @@ int ShowMessage(QWidget* parent, const QString& text, QMessageBox::Icon icon,
         return MessageAnswer(text);
     const auto arrow = ArrowCursor();
     QMessageBox box(icon, QCoreApplication::applicationName(), {}, buttons, parent);
-    box.setTextFormat(Qt::PlainText); // first, for the box wraps and cuts what looks like markup
+    box.setTextFormat(Qt::PlainText); // before the text, since the box wraps and cuts what looks like markup
     box.setText(text);
-    // A short text leaves room for the title. A long one gets no minimum: the box would cut it there.
+    // Widen the box of a short text so that the title fits. The box would cut a long text at such a minimum.
     constexpr int TitleRoom = 280;
     if (auto* const label = box.findChild<QLabel*>("qt_msgbox_label");
         label && label->sizeHint().width() < TitleRoom)

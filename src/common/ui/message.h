@@ -14,6 +14,6 @@ bool Refuse(QWidget* field, const QString& text);
 bool Confirms(QWidget* parent, const QString& question); // asks Yes or No
 int ShowDialog(QDialog& dialog);
 
-// A test's answers; none outside tests.
+// Tests set these to answer in the user's place.
 extern std::function<int(const QString& text)> MessageAnswer;
 extern std::function<int(QDialog& dialog)> DialogAnswer;

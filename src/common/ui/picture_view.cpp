@@ -87,7 +87,7 @@ void TPictureView::SetRanges()
 {
     const QSize client = ClientSize(), most = maximumViewportSize() * Scale();
     const int width = img->View.width + 2 * Scaled(Margin), height = img->View.height + 2 * Scaled(Margin);
-    const bool fits = width <= most.width() && height <= most.height(); // once both bars are gone
+    const bool fits = width <= most.width() && height <= most.height(); // when no scroll bar takes room
     horizontalScrollBar()->setSingleStep(Scaled(20));
     verticalScrollBar()->setSingleStep(Scaled(20));
     horizontalScrollBar()->setPageStep(client.width());
@@ -120,7 +120,7 @@ void TPictureView::Draw(const TRect& part)
     img->View.clip = BoxOf(img->View);
 }
 
-// The bitmap takes the part that the viewport shows now and keeps what it had of it.
+// Moves the bitmap to the part that the viewport shows now, and draws only what the bitmap did not hold yet.
 void TPictureView::Follow()
 {
     TView& view = img->View;
@@ -212,7 +212,7 @@ void TPictureView::scrollContentsBy(int dx, int dy)
     emit Moved();
 }
 
-// Keys belong to the window.
+// Leaves all keys to the window.
 void TPictureView::keyPressEvent(QKeyEvent* event)
 {
     event->ignore();

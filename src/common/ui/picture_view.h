@@ -24,7 +24,7 @@ public:
     void Layout();                   // after a change of the zoom or of the picture's size
     void Refresh();                  // after a change of the composite, of any size
     void Refresh(const TRect& part); // the same for a part of the view, in view coordinates
-    void Update();                   // shows what was drawn on the bitmap, and OnPaint again
+    void Update();                   // repaints the bitmap and OnPaint, without the composite
 
     double Scale() const { return devicePixelRatioF(); }
     int Scaled(int length) const { return qRound(length * Scale()); } // from the widget's units

@@ -5,7 +5,7 @@
 class QCheckBox;
 class QLabel;
 
-// Beside the files of a dialog: a picture of the chosen one and what is known of it.
+// The part of a file dialog that shows a preview of the chosen picture and its size.
 class TFrame10 : public QWidget
 {
     Q_OBJECT

@@ -15,12 +15,12 @@ public:
     // `parent` (a group box, a page).
     explicit TRows(QWidget* parent, QBoxLayout* into = nullptr);
 
-    // A caption and controls side by side at their own widths; answers the caption's label.
+    // A caption and controls side by side at their own widths; returns the caption's label.
     QLabel* Add(const QString& label, const QString& caption, std::initializer_list<QWidget*> controls);
     void Add(QLabel* caption, std::initializer_list<QWidget*> controls);
     // Controls over the whole width, without a caption.
     void Add(std::initializer_list<QWidget*> controls);
-    // The texts are the names of label, track bar and field, and the label's caption.
+    // `label`, `track` and `field` are the object names of the three controls.
     TSliderRow* Slider(const QString& label, const QString& caption, const QString& track,
                        const QString& field, const TRange& range);
 

@@ -12,13 +12,13 @@ namespace
 const QHash<QString, QString> Signs{{"par", "\n"},      {"line", "\n"},    {"tab", "\t"},   {"endash", "–"},
                                     {"emdash", "—"},    {"bullet", "•"},   {"lquote", "‘"}, {"rquote", "’"},
                                     {"ldblquote", "“"}, {"rdblquote", "”"}};
-// They open groups that hold no words of the text.
+// The control words of groups that hold no text.
 const QStringList Hiding{"fonttbl", "colortbl", "stylesheet", "info", "pict", "object", "header", "footer"};
 
 struct TGroup
 {
     bool Hidden = false;
-    int StandIns = 1; // characters after each Unicode one, for old programs
+    int StandIns = 1; // how many characters replace each Unicode one in old programs; they follow it
 };
 }
 
@@ -29,13 +29,13 @@ bool IsRtf(const QByteArray& file)
 
 QString PlainWords(const QByteArray& rtf)
 {
-    // A byte in hexadecimal, a word with its number, a sign after a backslash, or a single character.
+    // A byte in hexadecimal, a control word with its number, a sign after a backslash, or a single character.
     static const QRegularExpression token(
         R"(\\'([0-9a-fA-F]{2})|\\([a-z]+)(-?\d*) ?|\\([^a-z])|([^\\\r\n]))");
     std::vector<TGroup> groups{{}};
     QString words;
-    QByteArray bytes; // of characters that may have two
-    int standins = 0; // that are still to be left out
+    QByteArray bytes; // not yet decoded, since a character may have two
+    int standins = 0; // still to be skipped
     const auto add = [&](const QString& text) { words += FromAnsi(std::exchange(bytes, {})) + text; };
     for (const QRegularExpressionMatch& part : token.globalMatch(QString::fromLatin1(rtf))) {
         const QString word = part.captured(2), sign = part.captured(4), character = part.captured(5);
@@ -55,7 +55,7 @@ QString PlainWords(const QByteArray& rtf)
             add(QChar(char16_t(number)));
             standins = groups.back().StandIns;
         } else if (!word.isEmpty()) {
-            add(Signs.value(word)); // the others tell the look
+            add(Signs.value(word)); // other words only set the look
         } else if (standins > 0) {
             --standins;
         } else {

@@ -3,5 +3,5 @@
 #include <QString>
 
 bool IsRtf(const QByteArray& file);
-// The words of a rich-text file, without their look.
+// The plain text of a rich-text file.
 QString PlainWords(const QByteArray& rtf);

@@ -42,7 +42,7 @@ struct TScalePen
     }
 };
 
-// One mark out of two or more is left out where they would stand closer than the gap.
+// Leaves out marks that would stand closer together than the gap.
 struct TSpacing
 {
     const int gap;
@@ -196,7 +196,7 @@ void TkvRuler::SetPosition(int value)
 
 void TkvRuler::paintEvent(QPaintEvent* event)
 {
-    constexpr int Ahead = 2000; // for scrolling
+    constexpr int Ahead = 2000; // drawn beyond the visible part, for scrolling
     const QRect all({}, ScaleSize()),
         part = DeviceRect(*this, event->rect()).translated(-ScaleOrigin()) & all;
     if (whole != all.size() || !drawn.contains(part))

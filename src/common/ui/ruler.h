@@ -47,9 +47,9 @@ private:
     QSize ScaleSize() const;
     QPoint ScaleOrigin() const; // in the widget, whose own corner can lie a pixel or two before it
 
-    QImage scale; // a part of it: the ruler of an enlarged picture is longer than any bitmap
+    QImage scale; // only the part `drawn`: the scale of an enlarged picture can be longer than any bitmap
     QRect drawn;
-    QSize whole; // that it was drawn for
+    QSize whole; // size of the whole scale when that part was drawn
     int position = 0;
     int start = 0, length = 0; // as placed; without a length the scale fills the widget
 };

@@ -2,7 +2,8 @@
 
 #include <QAbstractSpinBox>
 
-// A number that reports every change of its text and may be empty while it is typed. Equal limits mean none.
+// A number field that reports every change of its text and may be empty while the user types. Equal limits
+// mean that there are none.
 class TSpinEdit : public QAbstractSpinBox
 {
     Q_OBJECT

@@ -115,7 +115,7 @@ void TStartPage::doSetSource(const QUrl& name, QTextDocument::ResourceType)
         emit FileChosen(url.toLocalFile());
         return;
     }
-    // The first host may be the one that did not answer.
+    // The first host may not have answered: use the one that this page came from.
     if (!shown.isLocalFile() && HostOf(url) == WebHosts().value(0))
         url.setAuthority(shown.authority());
     OpenAddress(this, url.isLocalFile() ? url.toLocalFile() : url.toString(QUrl::FullyEncoded));

@@ -7,8 +7,8 @@
 
 class QNetworkAccessManager;
 
-// What stands in the middle of its parent while no document is open. It shows only a shipped page or one of
-// Web\Hosts, and runs no scripts. Links to other pages open in the desktop's browser.
+// The page in the middle of its parent while no document is open. It comes with the program or from a host
+// in the setting Web\Hosts, and runs no scripts. Links to other pages open in the desktop's browser.
 class TStartPage : public QTextBrowser
 {
     Q_OBJECT

@@ -4,7 +4,8 @@ TqzStatusBar::TqzStatusBar(QWidget* parent, const std::vector<int>& widths) : QS
 {
     for (const int width : widths) {
         auto* panel = new QLabel(this);
-        panel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred); // a text moves no panel
+        // A long text must not push the other panels.
+        panel->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
         panel->setIndent(6);
         addWidget(panel, width);
         panels.push_back(panel);
@@ -14,7 +15,7 @@ TqzStatusBar::TqzStatusBar(QWidget* parent, const std::vector<int>& widths) : QS
 void TqzStatusBar::SetText(int panel, const QString& text)
 {
     panels.at(panel)->setText(text);
-    panels[panel]->setToolTip(text); // it may be too long
+    panels[panel]->setToolTip(text); // the panel may cut it
     if (panel == 0)
         covered = text;
 }

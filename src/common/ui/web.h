@@ -1,5 +1,5 @@
 #pragma once
-// Pages, mail and programs that open outside. Each function tells the user when it fails.
+// Opens web pages, mail and other programs. Each function tells the user when it fails.
 // The web site is the setting Web\Hosts (separated by ";"), the mail address Web\Mail; both are empty as
 // shipped.
 
@@ -29,5 +29,5 @@ void OpenHelp(QWidget* parent, const QString& address);
 bool OpenAddress(QWidget* parent, const QString& pathOrUrl);
 bool StartProgram(QWidget* parent, const QString& program, const QStringList& arguments = {});
 
-// A test's answer in place of starting the program; none outside tests.
+// Tests set this to answer instead of starting the program.
 extern std::function<bool(const QString& program)> ProgramAnswer;

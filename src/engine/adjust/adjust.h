@@ -35,9 +35,9 @@ bool SetLayerDBDAndLightWithSelrgn(TqzImageVcl& img, int index, const TBitmap& s
 
 // ---- exposure.cpp: exposure, shadows and highlights, automatic correction
 
-bool LayerBaoGuang(TqzImageVcl& img, int index, uint8_t Value); // inverts what is darker
+bool LayerBaoGuang(TqzImageVcl& img, int index, uint8_t Value); // inverts levels below Value
 bool LayerBaoGuangWithSelRgn(TqzImageVcl& img, int index, uint8_t Value);
-bool LayerBaoGuangGuodu(TqzImageVcl& img, int index, uint8_t value); // inverts what is brighter
+bool LayerBaoGuangGuodu(TqzImageVcl& img, int index, uint8_t value); // inverts levels above value
 bool LayerBaoGuangGuoduWithSelRgn(TqzImageVcl& img, int index, uint8_t value);
 // adv shadows, ggv highlights
 bool LayerSetADGG(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int adv, int ggv);
@@ -65,7 +65,8 @@ bool SetLayerZFT1(TqzImageVcl& img, int index, int rBv, int rHv, int rWv, int rf
 bool SetLayerZFTWithSelrgn1(TqzImageVcl& img, int index, int rBv, int rHv, int rWv, int rfBv, int rfWv,
                             int gBv, int gHv, int gWv, int gfBv, int gfWv, int bBv, int bHv, int bWv,
                             int bfBv, int bfWv, bool R, bool G, bool B, const TBitmap& srcbmp);
-// Of a 24-bit bitmap that lies where the current layer does, only what is selected. Channels: see GetBmpZft.
+// The histogram of the selected pixels of a 24-bit bitmap that lies where the current layer does. The
+// channels are those of GetBmpZft.
 bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZFTRcd& zftrcd);
 // nStyle 0 shadows, 1 midtones, 2 highlights
 bool LayerSetColorBalance(TqzImageVcl& img, int index, uint8_t nStyle, int rv, int gv, int bv, bool keepl);
@@ -273,7 +274,7 @@ bool LayerWave(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitma
                int YDiv, int Value, bool useBkCor, bool NoBk, TColor BKCor);
 bool LayerWaveWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& SrcBmp2,
                          int XDiv, int YDiv, int Value, bool useBkCor, bool NoBk, TColor BKCor);
-// Value is the radius relative to the layer's width; for the twist, the distance in pixels per radian.
+// Fish-eye: Value is the radius relative to the layer's width. Twist: the distance in pixels per radian.
 bool LayerFishEyeEff(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& Srcbmp2,
                      double Value);
 bool LayerFishEyeEffWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& Srcbmp2,
@@ -281,12 +282,13 @@ bool LayerFishEyeEffWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbm
 bool LayerTwist(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& Srcbmp2, int Value);
 bool LayerTwistWithSelrgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp1, const TBitmap& Srcbmp2,
                           int Value);
-// Value pixels along an angle from -90 to 90 degrees.
+// Motion blur: Value pixels along an angle from -90 to 90 degrees.
 bool LayerDtBlur(TqzImageVcl& img, int index, int AngleV, int Value, const TBitmap& Srcbmp1,
                  const TBitmap& Srcbmp2);
 bool LayerDtBlurWithSelRgn(TqzImageVcl& img, int index, int AngleV, int Value, const TBitmap& Srcbmp1,
                            const TBitmap& Srcbmp2);
-// The mean of Value pixels, the centre moved by (Vx, Vy) from the middle; reside repeats the edge pixels.
+// Zoom and rotation blur: the mean of Value pixels. Their centre lies (Vx, Vy) from the middle of the layer;
+// reside repeats the edge pixels outside it.
 bool LayerZoomBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int Value,
                    int Vx, int Vy, bool reside);
 bool LayerZoomBlurWithSelrgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1,

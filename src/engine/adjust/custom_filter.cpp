@@ -5,14 +5,14 @@ namespace
 {
 constexpr int Reach = 3; // of the window of 7 x 7
 
-// Sums of whole numbers this large are exact.
+// The sums are exact: double holds whole numbers of this size.
 KV_FAST void AddWeighted(double* __restrict sums, const uint8_t* values, int count, double weight)
 {
     for (int i = 0; i < count; ++i)
         sums[i] += values[i] * weight;
 }
 
-// What the sums become; the quotient loses its fraction first.
+// Divides the sums and adds the offset. The fraction of the quotient is dropped first.
 KV_FAST void Scale(const double* sums, uint8_t* __restrict made, int count, double divisor, int offset)
 {
     constexpr double most = 1 << 30; // neither part can leave the range of int
@@ -23,7 +23,7 @@ KV_FAST void Scale(const double* sums, uint8_t* __restrict made, int count, doub
     }
 }
 
-// The window is laid out as it stands, not mirrored.
+// The weights apply to the pixels as the matrix shows them, not mirrored.
 auto Filtered(const TMatrixRcd& matrix)
 {
     return [=](const TRun& run) {

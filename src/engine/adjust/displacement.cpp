@@ -52,7 +52,7 @@ auto Offset(int dx, int dy, TColor color, uint8_t uncovered)
 
 // ---- Cast shadow
 
-// The picture on its shadow, which takes colour away from it instead of lying below.
+// A pixel of the picture on its shadow, which is subtracted from the colour instead of lying below it.
 TPixel32 OnShadow(TPixel32 shadow, TPixel color, uint8_t alpha)
 {
     if (alpha == 0)

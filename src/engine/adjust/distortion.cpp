@@ -37,7 +37,7 @@ TPixel32 Bilinear(const TBitmap& source, int x, int y, double fx, double fy)
             mixed(a.a, b.a, c.a, d.a)};
 }
 
-// Places outside are folded back, onto whole pixels. The two edges differ.
+// Places outside are folded back and rounded to whole pixels, by a different rule at each end.
 double Folded(double place, int length, int beyond)
 {
     if (place < 0)
@@ -56,7 +56,7 @@ auto RepeatedWave(const TWave& wave)
     };
 }
 
-// Cut toward zero, so that a place just outside is still drawn.
+// Positions are rounded toward zero, so that one just outside the picture is still drawn.
 auto CoveredWave(const TWave& wave, TPixel32 outside)
 {
     return [&wave, outside](const TSpot32& spot) {
@@ -135,7 +135,7 @@ float PointAngle(float x, float y)
     return std::atan(double(y) / x) + (x < 0 ? std::numbers::pi : 0);
 }
 
-// One radian more for each `distance` pixels from the centre.
+// Turns by one radian more for each `distance` pixels from the centre.
 auto Twist(int distance)
 {
     return [=](const TSpot32& spot) {

@@ -16,8 +16,8 @@ auto InvertedAbove(uint8_t value)
     return Mapped(Tabulated([=](int c) { return uint8_t(c > value ? 255 - c : c); }));
 }
 
-// Dark pixels move by a share of one value, bright ones by a share of the other. A middle grey is never
-// written.
+// Dark pixels move by a share of `shadows`, bright ones by a share of `highlights`. Pixels of exactly this
+// grey are not written at all.
 constexpr int MiddleGrey = 128;
 
 auto ShadowsAndHighlights(int shadows, int highlights)
@@ -121,7 +121,7 @@ bool LayerSetADGG(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int adv, i
     });
 }
 
-// Mixed with the source, not with the layer.
+// The result is mixed with the source, not with the layer.
 bool LayerSetADGGWithSelRgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, int adv, int ggv)
 {
     const auto effect = ShadowsAndHighlights(adv, ggv);

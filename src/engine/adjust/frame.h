@@ -126,7 +126,8 @@ enum TReach
 
 // The layer exists and the source covers it.
 bool Fits(const TqzImageVcl& img, int index, const TBitmap& source);
-// The same, and a selection exists if one is needed. Aligns the selection when asked to.
+// Whether an effect can begin: the source fits, and a selection exists if one is needed. Aligns the selection
+// when `reach` asks for it.
 bool Begin(TqzImageVcl& img, int index, const TBitmap& source, TReach reach);
 // The planes of a layer; an invalid index is allowed.
 const TBitmap& PixelsOf(const TqzImageVcl& img, int index);

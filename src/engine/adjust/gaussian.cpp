@@ -13,7 +13,7 @@ TBitmap Blurred(const TqzImageVcl& img, TBitmap picture, double radius)
     return picture;
 }
 
-// The plane has edges. Blurring an opaque one would make it slightly clear.
+// Whether the plane has edges. Blurring an opaque one would make it slightly transparent.
 bool Mask8NeedsBlur(const TBitmap& alpha)
 {
     qint64 clear = 0, opaque = 0;
@@ -54,7 +54,7 @@ bool AgainstBlur(TqzImageVcl& img, int index, const TBitmap& source, double radi
     });
 }
 
-// Of the red channel. The first row and column are nobody's neighbours: the pixel itself stands in.
+// The edges in the red channel. Neighbours in the first row and column count as equal to the pixel itself.
 TBitmap EdgeMap(const TBitmap& source, int threads)
 {
     const int width = source.Width(), height = source.Height();
@@ -69,7 +69,7 @@ TBitmap EdgeMap(const TBitmap& source, int threads)
                 for (int j = top; j <= bottom; ++j)
                     for (int i = left; i <= right; ++i)
                         above += source.Pixel(i, j).r - centre;
-                edges.Row(y)[x] = Clamp255(4 * above - centre); // weights 4 around -33
+                edges.Row(y)[x] = Clamp255(4 * above - centre); // neighbours weigh 4, the centre -33
             }
         }
     });
@@ -114,7 +114,7 @@ bool SmartBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, double EdgesV
 {
     return Fits(img, index, srcbmp) && Attempt([&] {
                TBitmap edges = EdgeMap(srcbmp, img.Threads());
-               GaussBlurMask8(edges, EdgesV, img.Threads()); // with the taps of a colour channel
+               GaussBlurMask8(edges, EdgesV, img.Threads()); // reaches as far as the blur of a colour channel
                const TBitmap blurred = Blurred(img, srcbmp, OtherV);
                return On(selected ? AlignedSelection : WholeLayer, img, index, srcbmp,
                          [&](const TSpot& spot) {

@@ -1,6 +1,5 @@
 #pragma once
-// Effects made from a Gaussian blur of the layer. They answer as those of adjust.h do; a radius of 0 skips
-// its blur.
+// Effects made from a Gaussian blur of the layer, by the rules of adjust.h. A radius of 0 skips the blur.
 
 #include "model/document.h"
 
@@ -8,7 +7,7 @@
 bool GaussianBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcmark, double radius,
                   bool selected);
 bool HighPass(TqzImageVcl& img, int index, const TBitmap& srcbmp, double radius, bool selected);
-// Blurs by OtherV, but little within EdgesV of an edge.
+// Blurs by the radius OtherV, but only a little near edges. EdgesV is the radius around an edge.
 bool SmartBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, double EdgesV, double OtherV,
                bool selected);
 // The amount runs from 0 to 255; channels that differ from their blur by less than the threshold stay.

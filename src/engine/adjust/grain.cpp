@@ -48,7 +48,7 @@ auto Mosaic(int size)
 
 bool Spray(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap& alpha, int radius, TReach reach)
 {
-    constexpr int Widest = 1 << 30; // twice as much is still a number
+    constexpr int Widest = 1 << 30; // twice as much still fits an int
     return Fits(img, index, colors, alpha) && InOrder(reach, img, index, colors, [&](const TSpot& spot) {
                const int way = Random(std::min(radius, Widest)), dy = way - Random(2 * way),
                          dx = way - Random(2 * way);
@@ -62,7 +62,7 @@ bool Spray(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap& al
 
 // ---- Wind: each pixel is blown into the next one, which is blown on
 
-// Two directions begin with a step inside their first row, the other slanting ones end with it.
+// Two of the slanting directions begin with a step within the first row, the others end in the last row.
 constexpr bool EdgeFirst(uint8_t direction)
 {
     return direction == 3 || direction == 7;

@@ -101,7 +101,7 @@ auto Replaced(const TNear& near, TPixel color)
     };
 }
 
-// The layer's pixels become a new selection in place of the old one.
+// Replaces the selection. value(pixel) tells how far a pixel of the layer is selected.
 template <class F> bool Select(TqzImageVcl& img, int index, F value)
 {
     if (!Fits(img, index, PixelsOf(img, index)))

@@ -59,6 +59,7 @@ auto Levels(const TLevels& red, const TLevels& green, const TLevels& blue, bool 
 
 // ---- Colour balance
 
+// The share of the amount by which a level changes. Low grows with the level, Middle is largest at 127.
 double Low(int v)
 {
     return 1.075 - 1 / (v / 16.0 + 1);
@@ -87,7 +88,7 @@ TChannelMap BalanceMap(int style, int amount)
     });
 }
 
-// Gives a run the lightness of other pixels; the least saturation is that of one level.
+// Gives a run the lightness of other pixels. The saturation becomes at least 1/255.
 KV_FAST void KeepLightness(THslRun& run, const TPixel* other, int count)
 {
     TFourInt light[THslRun::Fours]{};

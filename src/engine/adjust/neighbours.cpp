@@ -121,7 +121,7 @@ bool LayerRuiHua(TqzImageVcl& img, int index, const TBitmap& SrcBmp, uint8_t Val
     return OnLayer(img, index, SrcBmp, Sharpened(Value / 10.0));
 }
 
-// A selection is sharpened one step more.
+// A selection is sharpened more strongly than a whole layer.
 bool LayerRuiHuaWithSelRgn(TqzImageVcl& img, int index, const TBitmap& SrcBmp, uint8_t Value)
 {
     return OnSelection(img, index, SrcBmp, Sharpened(Value / 10.0 + 1));

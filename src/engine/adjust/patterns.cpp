@@ -47,7 +47,7 @@ TPixel32 OppositeQuarter(const TSpot32& spot)
     return spot.source.Pixels32(spot.source.Height() / 2 + spot.y)[spot.source.Width() / 2 + spot.x - 1];
 }
 
-// One after the other. Their weights are white but for a black shape, blurred.
+// The fades in the order in which they apply. Their weights are white around a blurred black shape.
 std::vector<TFade> Fades(int seams, int width, int height, int edge, int threads)
 {
     constexpr int WidestBlur = 200;

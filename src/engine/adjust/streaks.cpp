@@ -188,7 +188,7 @@ int Centre(int length, int offset)
     return centre == 0 ? 1 : centre;
 }
 
-// Each axis moves away from the centre for itself. The centre keeps what the layer holds.
+// Both axes move away from the centre independently. The centre keeps what the layer holds.
 auto ZoomBlur(int count, int Vx, int Vy, bool repeat)
 {
     std::vector<TStep> steps;

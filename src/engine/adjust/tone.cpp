@@ -3,7 +3,7 @@
 
 namespace
 {
-// Away from the middle, or towards it and never past it.
+// Moves levels away from 128, or towards it but never past it.
 TChannelMap ContrastMap(int value)
 {
     return Tabulated([=](int c) {
@@ -34,7 +34,7 @@ auto Gains(double r, double g, double b)
     return Mapped(GainMap(r), GainMap(g), GainMap(b));
 }
 
-// Away from the pixel's grey or towards it.
+// Moves the channels away from the pixel's grey, or towards it.
 auto Saturation(int value)
 {
     const auto gain = [=](int c) { return uint16_t(uint32_t(c * (value + 255)) >> 8); };

@@ -37,8 +37,9 @@ KV_FAST void Better(const uint8_t* a, const uint8_t* b, uint8_t* __restrict resu
         result[i] = Largest ? std::max(a[i], b[i]) : std::min(a[i], b[i]);
 }
 
-// A line of pixels or of whole runs of them, `step` bytes from place to place. Each place learns of the next
-// one, then of the next two, four ...; room before the first place makes the window lie around it.
+// Finds the largest or smallest value around each place of a line. A place has `step` bytes: a pixel, or a
+// run of columns. The line is combined with itself moved by one place, then by two, four and so on. It begins
+// `radius` places early, so that the window lies around each place.
 template <bool Largest> class TExtremes
 {
 public:
@@ -218,7 +219,7 @@ KV_FAST void AddRow(int64_t* sums, const uint8_t* row, int count, int times)
         sums[i] += int64_t(row[i]) * times;
 }
 
-// Sums hold so many pixels.
+// The sums can hold a window of this size.
 constexpr int WidestMean = 1 << 24;
 
 // The window is 2 * half pixels wide and reaches one further up and left.
@@ -318,7 +319,7 @@ bool LayerZhongJianZhi(TqzImageVcl& img, int index, const TBitmap& srcbmp, int V
     return Filter(img, index, srcbmp, WholeLayer, [&] { return Medians(srcbmp, Value, img.Threads()); });
 }
 
-// Only the selected box is looked at, its edges repeat.
+// Looks only at the selected box, whose edge pixels repeat.
 bool LayerZhongJianZhiWithSelrgn(TqzImageVcl& img, int index, const TBitmap&, int Value)
 {
     return OnSelectedBox(img, index, [&](TBitmap& colors, TBitmap&) {

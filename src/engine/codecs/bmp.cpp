@@ -85,11 +85,11 @@ TPalette ReadPalette(TByteReader bytes, const THeader& header)
     return palette;
 }
 
-// The runs of a packed picture; false when they end before the picture does.
+// Unpacks run-length encoded pixels. Returns false when the data ends before the picture is complete.
 bool Unpack(QByteArrayView data, bool nibbles, TBitmap& bitmap)
 {
     qsizetype at = 0;
-    int x = 0, y = 0; // x stays at the row's end
+    int x = 0, y = 0; // x never exceeds the width
     const auto put = [&](uint8_t value) {
         if (x < bitmap.Width() && y < bitmap.Height())
             bitmap.Row(bitmap.Height() - 1 - y)[x++] = value;
@@ -177,8 +177,8 @@ std::optional<TBitmap> ReadBmp(QByteArrayView file, int* dpi)
     const auto masked = [&](int red, int green, int blue) {
         return fields && header->masks[0] == red && header->masks[1] == green && header->masks[2] == blue;
     };
-    int kept = bits;      // as the file has it
-    bool straight = true; // the rows are copied
+    int kept = bits;      // the bits per pixel of the bitmap
+    bool straight = true; // rows can be copied as they are
     if (bits == 16) {
         kept = !fields || masked(0x7C00, 0x3E0, 0x1F) ? 15 : masked(0xF800, 0x7E0, 0x1F) ? 16 : 24;
         straight = kept != 24;

@@ -16,7 +16,7 @@ int UnitOf(int type)
     return type > 0 && type < int(std::size(sizes)) ? sizes[type] : 0;
 }
 
-// Fractions are two numbers of 4 bytes.
+// The size of the numbers in a value. Fractions are two numbers of 4 bytes.
 int WordOf(int type)
 {
     return type == 5 || type == 10 ? 4 : UnitOf(type);

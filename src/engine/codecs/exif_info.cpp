@@ -135,7 +135,7 @@ QString HexToText(const QString& digits)
     return WithoutZeros(QByteArray::fromHex(digits.toLatin1()));
 }
 
-// Two-byte characters come as the two bytes of their Shift-JIS code.
+// Decodes a comment in JIS. A two-byte character becomes two characters: the bytes of its Shift-JIS code.
 QString JisText(const QByteArray& bytes)
 {
     constexpr int Escape = 27, ShiftOut = 14, ShiftIn = 15;
@@ -192,7 +192,7 @@ private:
         return value;
     }
 
-    // The limit ends a chain that runs in a circle.
+    // Adds a directory to read. The limit ends a chain of directories that runs in a circle.
     void Join(uint32_t offset)
     {
         if (directories.size() < 13)
@@ -244,7 +244,7 @@ private:
         const QByteArray bytes = QByteArray::fromHex(digits.mid(16).toLatin1());
         if (code != "unicode")
             return code == "ascii" ? WithoutZeros(bytes) : code == "jis" ? JisText(bytes) : QString();
-        // The characters are in the opposite order to the file's numbers.
+        // The two bytes of a character stand in the opposite order to those of the file's numbers.
         QString text;
         for (qsizetype i = 0; i + 1 < bytes.size(); i += 2)
             text += QChar(uint8_t(bytes[i + !motorola]), uint8_t(bytes[i + motorola]));

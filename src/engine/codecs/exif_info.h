@@ -8,7 +8,7 @@
 struct TExifRational
 {
     QString RationalText; // "1/125"
-    double Value = 0;     // 0 also when the denominator is
+    double Value = 0;     // 0 when the denominator is 0
 };
 
 struct TExifStringValue
@@ -50,5 +50,5 @@ struct TExifInfo
     QStringList UserComment;
 };
 
-// Nothing unless the file is a JPEG whose EXIF block starts within its first SearchRange bytes.
+// Returns nothing unless the file is a JPEG whose EXIF block starts within its first SearchRange bytes.
 std::optional<TExifInfo> ReadExifInfo(const QString& ImageFileName, int SearchRange = 32);

@@ -46,7 +46,8 @@ struct CloseReader
 };
 using TReader = std::unique_ptr<GifFileType, CloseReader>;
 
-// Reads the head of the file at once. What it reads goes from the front of `rest`, which must outlive it.
+// Opens a reader, which reads the head of the file at once. All that it reads is removed from the front of
+// `rest`, which must outlive the reader.
 TReader OpenReader(QByteArrayView& rest)
 {
     const auto get = [](GifFileType* gif, GifByteType* bytes, int count) {
@@ -59,7 +60,7 @@ TReader OpenReader(QByteArrayView& rest)
     return TReader(DGifOpen(&rest, get, nullptr));
 }
 
-// The blocks before a frame: its control block and the loop count.
+// Reads what may stand before a frame: its control block or the loop count.
 bool ReadExtension(GifFileType* gif, TGIFFrame& frame, int& loops)
 {
     int code;
@@ -86,14 +87,14 @@ bool ReadExtension(GifFileType* gif, TGIFFrame& frame, int& loops)
     return true;
 }
 
-// A code of 12 bits stands for 4096 pixels at the most.
+// Whether so many packed bytes can hold a picture of this size. No code stands for more than 4096 pixels.
 bool CanHold(qint64 bytes, int width, int height)
 {
     return qint64(width) * height / 4096 <= bytes;
 }
 
-// A frame from its place on, still packed. False at the end of the file; a block that is cut short there then
-// has the length that is left of it.
+// Takes a frame with its position and size from the file, still packed. Returns false when the file ends too
+// early; a block that is cut off there gets the length of what is left of it.
 bool TakePacked(GifFileType* gif, QByteArrayView& rest, QByteArray& packed)
 {
     const QByteArrayView start = rest;
@@ -115,7 +116,7 @@ bool TakePacked(GifFileType* gif, QByteArrayView& rest, QByteArray& packed)
     return whole;
 }
 
-// The frame is read as the only one of its file, so that threads can share the work.
+// Decodes a frame as if it were the only one of its file, so that each thread can decode another frame.
 bool Unpack(QByteArrayView head, const QByteArray& packed, TGIFFrame& frame)
 {
     const QByteArray file = head.toByteArray() + packed;
@@ -152,11 +153,11 @@ struct TWriter
             throw std::bad_alloc();
         EGifSetGifVersion(gif, true);
     }
-    ~TWriter() { EGifCloseFile(gif, nullptr); } // this writes an end mark, which comes too late
+    ~TWriter() { EGifCloseFile(gif, nullptr); } // writes an end mark, but `file` was taken before
     Q_DISABLE_COPY_MOVE(TWriter)
 };
 
-// A larger screen than this needs a file that could fill it.
+// Whether the size of the screen can be true: a very large one needs a file that is large enough to fill it.
 bool IsPlausible(const TGIFImage& gif, qint64 filesize)
 {
     return qint64(gif.Width) * gif.Height <= 64'000'000 || CanHold(filesize, gif.Width, gif.Height);
@@ -260,7 +261,7 @@ try {
     }
     const int count = int(packed.size());
     const bool ended = !rest.contains(','); // else another frame may follow
-    std::atomic<int> sound = count;         // frames, before the first damaged one
+    std::atomic<int> sound = count;         // number of frames before the first damaged one
     ForEachFrame(count, work, [&](int i) {
         if (i < sound && !Unpack(head, packed[i], gif.Frames[i]))
             for (int first = sound; i < first && !sound.compare_exchange_weak(first, i);) {
@@ -296,7 +297,7 @@ QByteArray WriteGif(const TGIFImage& gif)
 QByteArray WriteGif(const TGIFImage& gif, const std::vector<QByteArray>& packed)
 {
     TWriter writer;
-    // The common table only names the background; each frame brings its own colours.
+    // The colour table of the file only holds the background colour; each frame has a table of its own.
     const auto map = MapOf({gif.BackgroundColor}, 2);
     EGifPutScreenDesc(writer.gif, gif.Width, gif.Height, 8, 0, map.get());
     if (gif.LoopCount >= 0) {

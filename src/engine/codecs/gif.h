@@ -1,5 +1,5 @@
 #pragma once
-// GIF files, and pictures brought to 256 colours.
+// GIF files, and the reduction of pictures to 256 colours.
 
 #include "platform/bitmap.h"
 #include "raster/work.h"
@@ -18,7 +18,7 @@ struct TGIFFrame
     int Disposal = 0; // 0 to 3
     int TransparentIndex = -1;
     bool Interlaced = false;
-    bool HasControl = false; // it was read with a block that gives delay, disposal and transparency
+    bool HasControl = false; // the file gives delay, disposal and transparency for this frame
 };
 
 class TGIFImage
@@ -29,13 +29,13 @@ public:
     int LoopCount = -1; // 0 endless, -1 played once
     std::vector<TGIFFrame> Frames;
 
-    // A frame has a transparent colour.
+    // Whether any frame has a transparent colour.
     bool IsTransparent() const;
     // Draws a frame onto a 24-bit bitmap and skips its transparent pixels.
     void Draw(TBitmap& target, int x, int y, std::size_t frame = 0) const;
 };
 
-// What becomes of a file with a damaged frame: nothing, or what comes before it.
+// How to read a file with a damaged frame: refuse it, or keep the frames before the damaged one.
 enum class TTruncated
 {
     Refuse,
@@ -47,7 +47,7 @@ std::optional<TGIFImage> ReadGif(QByteArrayView file, TTruncated truncated = TTr
 // Returns no bytes when there is no frame, one is larger than the format allows, or ReadGif would refuse the
 // screen as too large for so few bytes.
 QByteArray WriteGif(const TGIFImage& gif);
-// The same from frames that PackFrame has packed, in place of the image's own.
+// The same with frames that PackFrame has packed; the image's own are not used.
 QByteArray WriteGif(const TGIFImage& gif, const std::vector<QByteArray>& packed);
 QByteArray PackFrame(const TGIFFrame& frame);
 

@@ -21,7 +21,7 @@ std::optional<std::vector<TColor>> OwnColors(const TBitmap& picture, std::size_t
                                              std::optional<TColor> key)
 {
     std::vector<TColor> colors;
-    thread_local std::vector<TColor> seen; // most pixels repeat one
+    thread_local std::vector<TColor> seen; // a small cache, since most pixels repeat a colour
     seen.assign(1 << 16, -1);
     for (int y = 0; y < picture.Height(); ++y) {
         for (int x = 0; x < picture.Width(); ++x) {
@@ -54,9 +54,9 @@ std::vector<TCell> CellsOf(const TBitmap& picture, std::optional<TColor> key)
     {
         uint64_t count = 0, sums[3] = {};
     };
-    // Both stay for the next picture: fresh memory would cost more than the work.
+    // Both vectors are kept for the next picture: fresh memory would cost more than the work.
     thread_local std::vector<TSums> all;
-    thread_local std::vector<uint32_t> places; // in `all`; most cells stay empty and have 0
+    thread_local std::vector<uint32_t> places; // each cell's index in `all`; 0 for an empty cell
     all.assign(1, {});
     places.assign(1 << 3 * Bits, 0);
     for (int y = 0; y < picture.Height(); ++y) {
@@ -118,7 +118,7 @@ struct TBox
     }
 };
 
-// What the pixels of one row hand to the right and to the row below, in sixteenths.
+// The colour errors that the pixels of a row pass on to the right and to the row below, in sixteenths.
 class TSpread
 {
 public:

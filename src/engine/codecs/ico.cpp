@@ -42,7 +42,7 @@ QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
             if (picture.Color(x, y) == *transparent)
                 picture.Pixels32(y)[x] = {};
 
-    // Old readers take plain pixels only; the size that fits them is stored so.
+    // Old programs read plain pixels only, so all icons of a size that they know are stored that way.
     const int width = picture.Width(), height = picture.Height();
     const QByteArray image = width > 256 || height > 256 ? WritePng(picture) : PlainImage(picture);
     if (image.isEmpty())

@@ -7,8 +7,7 @@
 
 #include <optional>
 
-// In the picture's own size. The fourth byte of 32 bits is the alpha; pixels of the transparent colour are
-// clear.
+// The fourth byte of 32 bits is the alpha. Pixels of the transparent colour become clear.
 QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent = {});
 
 // Mends what Qt's reader makes of picture `index` when it is stored as plain pixels of 24 or 32 bits. It

@@ -23,7 +23,8 @@ struct TErrors : jpeg_error_mgr
         output_message = [](j_common_ptr) {};
     }
 
-    // False when the library gave up in the middle. The steps hold nothing that needs a destructor.
+    // Runs the steps. Returns false when the library met an error: it then jumps out of them, so they must
+    // not hold anything that needs a destructor.
     template <class F> bool Guard(F steps)
     {
         if (setjmp(back))
@@ -97,7 +98,7 @@ struct TWriter
     TWriter() { jpeg.err = &errors; }
     ~TWriter()
     {
-        if (jpeg.dest) // after a failure `bytes` may name a block that was outgrown
+        if (jpeg.dest) // after a failure only this makes `bytes` point to the newest block
             jpeg.dest->term_destination(&jpeg);
         jpeg_destroy_compress(&jpeg);
         std::free(bytes);
@@ -108,7 +109,7 @@ int DotsPerInch(const jpeg_decompress_struct& jpeg)
 {
     if (jpeg.density_unit == 2)
         return Round(jpeg.X_density * 2.54);
-    // Without a unit it is a ratio, small numbers, or somebody has left the inches out.
+    // Without a unit, small numbers are the ratio of a pixel's sides, large ones likely dots per inch.
     return jpeg.density_unit == 1 || jpeg.X_density > 10 ? jpeg.X_density : 0;
 }
 }
@@ -141,7 +142,7 @@ try {
             JSAMPROW row = inks ? inkrow.data() : reinterpret_cast<JSAMPROW>(pixels);
             jpeg_read_scanlines(&jpeg, &row, 1);
             for (std::size_t x = 0; x < inkrow.size() / 4; ++x) {
-                // Programs that leave their mark store the inks inverted.
+                // Files with this marker store the inks inverted.
                 const auto light = [&](int i) {
                     return jpeg.saw_Adobe_marker ? row[4 * x + i] : 255 - row[4 * x + i];
                 };

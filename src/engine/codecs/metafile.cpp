@@ -15,8 +15,8 @@ struct TStep
     TOperation operation;
 };
 
-// A transparent colour takes two steps: a mask leaves the ground where it is white, then the picture is laid
-// into the black rest.
+// A transparent colour takes two steps: a mask keeps the background where it is white and blackens the rest,
+// then the picture is combined with the black.
 std::vector<TStep> StepsFor(const TBitmap& bitmap, std::optional<TColor> transparent)
 {
     const auto dib = [](const TBitmap& picture) { return WriteBmp(picture).mid(14); };
@@ -46,7 +46,7 @@ QByteArray WriteWmf(const TBitmap& bitmap, std::optional<TColor> transparent)
     if (bitmap.Empty() || width > 0x7FFF || height > 0x7FFF)
         return {};
     QByteArray records;
-    qint64 longest = 0; // sizes count words
+    qint64 longest = 0; // record, in words of 16 bits
     const auto record = [&](Wmf kind, std::initializer_list<qint64> words, const QByteArray& dib = {}) {
         const qint64 size = 3 + std::ssize(words) + dib.size() / 2;
         longest = std::max(longest, size);

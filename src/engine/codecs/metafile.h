@@ -7,8 +7,8 @@
 
 #include <optional>
 
-// The drawing on white, in 24 bits. Nothing when the bytes are neither a WMF nor an EMF file. A drawing that
-// is too large, since it was made for a printer, is reduced; dpi then keeps its size on paper, else it is 0.
+// The drawing on white, in 24 bits. Nothing when the bytes are neither a WMF nor an EMF file. A drawing for a
+// printer can be too large and is then reduced: dpi is the resolution that keeps its size on paper, else 0.
 std::optional<TBitmap> ReadMetafile(QByteArrayView file, int* dpi = nullptr);
 bool IsWmf(QByteArrayView file);
 bool IsEmf(QByteArrayView file);

@@ -41,7 +41,7 @@ QImage ImageFrom(QByteArrayView info, QByteArrayView bits, bool alpha = false)
 
 constexpr double ScreenDpi = 96, Twips = 1440; // dots per inch
 
-// What a drawing says of its size, in dots.
+// The size of a drawing in dots of its own resolution.
 struct TExtent
 {
     QSizeF size;
@@ -54,11 +54,12 @@ struct TFace
     double angle = 0; // degrees, counter-clockwise
 };
 
+// An object that has a number but is never drawn with, such as a palette.
 struct TUnused
 {
 };
 
-// The commands of both formats, in the drawing's own coordinates.
+// Executes the commands of both formats, which use the drawing's own coordinates.
 class TStage
 {
 public:
@@ -120,7 +121,7 @@ public:
         if (path.isEmpty())
             return;
         if (bracket) {
-            // A line that goes on where the last one ended belongs to its figure.
+            // A line that starts where the last one ended continues its figure.
             if (!filled && !bracket->isEmpty() && bracket->currentPosition() == path.elementAt(0))
                 bracket->connectPath(path);
             else
@@ -211,7 +212,7 @@ public:
             painter.setClipPath(device.map(area), how == ClipBoth ? Qt::IntersectClip : Qt::ReplaceClip);
     }
 
-    // One of the ways to lay a picture, or the brush, onto the ground.
+    // Combines a picture or the brush with what is already drawn, by a raster operation.
     void Blit(const QRectF& target, const QImage& picture, const QRectF& source, quint32 operation,
               double opacity = 1)
     {
@@ -319,7 +320,7 @@ private:
     QImage image;
     QPainter painter;
     std::vector<TState> saved;
-    std::optional<QPainterPath> bracket; // shapes are collected here instead of painted
+    std::optional<QPainterPath> bracket; // between BeginPath and EndPath: collects shapes instead of painting
     QPainterPath finished;
 
     // Filling with one colour is far cheaper than pictures, patterns and letters.
@@ -412,7 +413,7 @@ public:
             all.resize(index + 1);
         all[index] = std::move(object);
     }
-    // In the first free place.
+    // Uses the first free number.
     void Add(TStage::TObject object)
     {
         std::size_t index = 0;
@@ -465,7 +466,7 @@ public:
         frame = frame.normalized();
     }
 
-    // Without a header for its place a drawing does not name its unit.
+    // Only a placeable file names its unit; the others are taken to use twips.
     TExtent Extent() const
     {
         return placeable ? TExtent{frame.size() * ScreenDpi / std::max(1, all.Short(14)), ScreenDpi}
@@ -626,7 +627,7 @@ private:
             const int start = options & (FilledBox | ClippedBox) ? 16 : 8;
             if (options & FilledBox)
                 stage.FillGround(QRectF(QPointF(r.Short(8), r.Short(10)), QPointF(r.Short(12), r.Short(14))));
-            // One step for each byte; a character of two bytes takes both.
+            // The file has one width for each byte, so the widths fit only texts without two-byte characters.
             const QByteArray bytes = r.Part(start, length).toByteArray();
             const QString text = FromAnsi(bytes);
             std::vector<double> steps;
@@ -652,7 +653,7 @@ private:
         case Wmf::NewPictureBrush:
             objects.Add(QBrush(picture(2)));
             break;
-        case Wmf::NewPalette: // these only take their place
+        case Wmf::NewPalette: // not supported, but these take a number
         case Wmf::NewPatternBrush:
         case Wmf::NewRegion:
             objects.Add(TUnused());
@@ -738,7 +739,7 @@ private:
         return QTransform(r.Real(at), r.Real(at + 4), r.Real(at + 8), r.Real(at + 12), r.Real(at + 16),
                           r.Real(at + 20));
     }
-    // A picture whose four places and lengths stand at `at`.
+    // Reads a picture. At `at` stand offset and length of its header, then offset and length of its pixels.
     static QImage PictureAt(const TByteReader& r, qint64 at, bool alpha = false)
     {
         const auto info = r.Part(r.Size(at), r.Size(at + 4)), bits = r.Part(r.Size(at + 8), r.Size(at + 12));
@@ -996,7 +997,7 @@ private:
     {
         if (!(index & 0x80000000))
             return stage.Select(objects.Get(index));
-        // The system's own brushes and pens.
+        // These numbers stand for predefined brushes and pens.
         constexpr quint32 greys[] = {0xFFFFFF, 0xC0C0C0, 0x808080, 0x404040, 0};
         const quint32 stock = index & 0xFF;
         if (stock < 5)
@@ -1013,7 +1014,7 @@ private:
 template <class TPlayer> std::optional<TBitmap> Played(QByteArrayView file, int* dpi)
 {
     constexpr double LargestSide = 0x7FFF, SmallestShare = 1 / 64.0;
-    // Only a stored picture makes a drawing larger than about a metre on the screen.
+    // At most about a square metre on the screen, or one pixel for each byte of a file with a large bitmap.
     const double most = std::max<qint64>(1 << 24, file.size());
     const auto sensible = [&](QSizeF size) {
         const int width = Round(size.width()), height = Round(size.height());
@@ -1024,7 +1025,7 @@ template <class TPlayer> std::optional<TBitmap> Played(QByteArrayView file, int*
     const bool whole = sensible(size);
     if (!whole && !sensible(size * ScreenDpi / owndpi))
         return {};
-    // What still asks for too much work is reduced further.
+    // A drawing that takes too much work at this size is reduced further.
     for (double share = 1; share >= SmallestShare; share /= 4) {
         const double reduction = whole ? 1
                                        : std::min({LargestSide / size.width(), LargestSide / size.height(),
@@ -1050,7 +1051,7 @@ template <class TPlayer> std::optional<TBitmap> Played(QByteArrayView file, int*
 bool IsWmf(QByteArrayView file)
 {
     const TByteReader bytes(file);
-    const int place = bytes.Word(0), version = bytes.Word(4); // in memory or on a disk
+    const int place = bytes.Word(0), version = bytes.Word(4); // place: 1 in memory, 2 on a disk
     return bytes.Size(0) == PlaceableKey ||
            ((place == 1 || place == 2) && 2 * bytes.Word(2) == WmfHeaderSize &&
             (version == 0x100 || version == 0x300));

@@ -30,7 +30,7 @@ QByteArray Content(const QString& path, qint64 length = -1)
     return length < 0 ? file.readAll() : file.read(length);
 }
 
-// Half of the machine's memory for one picture.
+// Lets Qt's readers use half of the machine's memory for one picture.
 void AllowLargePictures()
 {
     [[maybe_unused]] static const bool once = [] {
@@ -40,7 +40,8 @@ void AllowLargePictures()
     }();
 }
 
-// Shows the first frames, each over what those before it have left: in 32 bits, clear where none has painted.
+// Passes the first `count` frames to `show` as a viewer sees them, each on top of what the earlier ones left:
+// in 32 bits, transparent where nothing was painted.
 void Play(const TGIFImage& gif, std::size_t count, const std::function<void(const TBitmap&)>& show)
 {
     constexpr int Cleared = 2, Restored = 3;
@@ -102,7 +103,7 @@ qint64 PixelsOf(QImageReader& reader)
     return size.isEmpty() ? 0 : qint64(size.width()) * size.height();
 }
 
-// The file cannot hold as many pixels as it claims.
+// Whether the file is too small for as many pixels as it claims to have.
 bool Absurd(QImageReader& reader, qint64 filesize)
 {
     constexpr int PixelsPerByte = 1032 * 8; // the best packing, of single bits
@@ -113,7 +114,7 @@ bool Absurd(QImageReader& reader, qint64 filesize)
     return (reader.format() == "png" || reader.format() == "tiff") && pixels / PixelsPerByte > filesize;
 }
 
-// An icon file holds one picture in several sizes.
+// The index of the largest picture: an icon file holds one picture in several sizes.
 int LargestOf(QImageReader& reader)
 {
     int largest = 0;
@@ -140,10 +141,10 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(false);
     const QByteArray format = reader.format();
-    // Drawings may name other files; the editor reads pictures only.
+    // SVG drawings are refused: they may refer to other files.
     if (!reader.canRead() || format.startsWith("svg"))
         return {};
-    const int count = std::max(reader.imageCount(), 1); // a TIFF file counts before its size is read only
+    const int count = std::max(reader.imageCount(), 1); // a TIFF reader no longer knows it after size()
     TPictureFile file{.Bitmap = {}, .Format = format, .FrameCount = count};
     for (; frame > 0 && reader.supportsAnimation(); --frame)
         reader.read(); // each frame builds on the one before

@@ -13,7 +13,7 @@
 
 struct TPictureFile
 {
-    TBitmap Bitmap;       // as stored, not turned. 32 bits: straight alpha; else the file has none
+    TBitmap Bitmap;       // as stored, not turned; 32 bits, not premultiplied, when the file has an alpha
     QByteArray Format;    // "bmp", "jpg", "gif", "wmf", "emf", "png", "tiff", ...
     bool Indexed = false; // stored with a palette of up to 256 colours
     int Dpi = 0;          // when the file names none: 0 or the screen's
@@ -28,7 +28,7 @@ void ReadPictures(const QString& path, int count, const std::function<void(const
 
 std::optional<TGIFImage> ReadGifFile(const QString& path);
 
-// Turned as the EXIF orientations 3, 6 and 8 ask; the mirrored ones are left alone.
+// Turns a picture upright whose EXIF orientation is 3, 6 or 8. The mirrored orientations change nothing.
 TBitmap Upright(TBitmap bitmap, int orientation);
 
 // Composites the picture over white and returns 24 bits.

@@ -120,8 +120,8 @@ struct TPacking
     int Strategy;
 };
 
-// Photos do best with runs alone, which is also fastest; drawings and text repeat themselves. A few rows
-// from the middle of the strip decide.
+// Chooses by a few rows from the middle of the strip. Photos do best when only runs are packed (Z_RLE), which
+// is also fastest; drawings and texts gain from the search for repeated patterns.
 TPacking BestPacking(const TBitmap& bitmap, int first, int last)
 {
     if (ColorType(bitmap) == ctIndexed)
@@ -132,7 +132,7 @@ TPacking BestPacking(const TBitmap& bitmap, int first, int last)
     const auto runs = Deflated(paeth, Z_RLE).size(), matches = Deflated(paeth, Z_FILTERED).size();
     if (Deflated(plain, Z_DEFAULT_STRATEGY).size() < std::min(runs, matches))
         return {ftNone, Z_DEFAULT_STRATEGY};
-    // A sample without much in it says little about the rest, and matching is then cheap.
+    // A nearly uniform sample says little about the rest, and the search is fast on such rows.
     const bool busy = size_t(runs) * 8 > paeth.size();
     return {ftPaeth, busy && runs * 100 <= matches * 102 ? Z_RLE : Z_FILTERED};
 }
@@ -144,7 +144,7 @@ struct TStrip
     size_t Size = 0;
 };
 
-// Where a chunk that stands before the pixels starts; -1 when there is none.
+// The offset of a chunk that stands before the pixels; -1 when there is none.
 qsizetype FindChunk(QByteArrayView file, QByteArrayView type)
 {
     qsizetype at = 8;

@@ -1,4 +1,5 @@
 #pragma once
+// PNG files.
 
 #include "platform/bitmap.h"
 #include "platform/threads.h"
@@ -12,10 +13,10 @@
 // of threads. Empty for an empty bitmap.
 QByteArray WritePng(const TBitmap& bitmap, int dpi = 96, int threads = MachineThreads());
 
-// An animation looks like a picture: its first frame.
+// Whether the file is an animation. Programs that know only pictures show its first frame.
 bool IsAnimatedPng(QByteArrayView file);
 
-// Qt's reader mixes up colours of 16 bits when one of them stands for clear pixels. Takes that colour out of
-// the file; after reading, ClearColor applies it.
+// Qt's reader damages pictures with 16 bits per channel in which one colour stands for transparent pixels.
+// TakeDeepKey removes that colour from the file and returns it; ClearColor applies it after reading.
 std::optional<QRgba64> TakeDeepKey(QByteArray& file);
 void ClearColor(QImage& image, QRgba64 key);

@@ -17,7 +17,7 @@ TPixel32 ColorAt(QByteArrayView data, qsizetype at, int depth)
     return {channel(0), channel(5), channel(10), 255};
 }
 
-// Repeated pixels and rows of different ones, each after a byte with their number.
+// Unpacks runs of pixels. A byte before each run holds its length and whether it repeats a single pixel.
 std::optional<QByteArray> Unpacked(QByteArrayView data, qint64 size, int pixelbytes)
 {
     if (size / 128 > data.size())

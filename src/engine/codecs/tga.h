@@ -1,5 +1,5 @@
 #pragma once
-// TGA files. They have no signature: only the name tells them apart.
+// TGA files. They have no signature; only the extension of the file name tells that a file is one.
 
 #include "platform/bitmap.h"
 

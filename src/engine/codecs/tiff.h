@@ -1,5 +1,5 @@
 #pragma once
-// What Qt's reader makes of TIFF files.
+// Corrects what Qt's reader makes of TIFF files.
 
 #include <QImage>
 

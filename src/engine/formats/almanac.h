@@ -32,7 +32,7 @@ class TAlmanac
 {
 public:
     TAlmanac(); // the shipped table and the user's holidays
-    // A missing table knows no lunar days and no terms; a damaged row is skipped.
+    // Without the table there are no lunar days and no solar terms. Damaged rows are skipped.
     explicit TAlmanac(const QString& table, std::vector<TFeast> own = {});
 
     std::optional<TLunarDay> Lunar(QDate date) const;

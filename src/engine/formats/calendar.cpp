@@ -48,7 +48,7 @@ struct TFace
 {
     explicit TFace(const TkvFontInfo& info) : font(FontOf(FontFrom(info))), color(info.FontColor) {}
 
-    // With room for letters that lean out.
+    // The width of a text, with room for italic letters that lean out.
     int Width(const QString& text) const
     {
         return QFontMetrics(font).horizontalAdvance(text) + 2 + (font.italic() ? font.pixelSize() / 2 : 0);
@@ -62,7 +62,7 @@ struct TFace
                                     font.underline() ? metrics.underlinePos() + metrics.lineWidth() : 0);
         return std::max(0, metrics.descent() - lowest - 2);
     }
-    // In smaller letters where the text is too wide.
+    // The same face, with smaller letters where the text is wider than `width`.
     TFace Fitting(const QString& text, int width) const
     {
         TFace face = *this;

@@ -17,7 +17,7 @@ enum TCalendarArrangement // nAlign
 };
 constexpr int LargestCalendarSpace = 200, LargestCalendarFont = 1000;
 
-// The parts of the record that come in rows.
+// Fields of the record that are alike, for loops over them.
 constexpr TkvFontInfo TRiLiRcd::*CalendarFonts[] = {&TRiLiRcd::nWeekFont, &TRiLiRcd::nGongLiFont,
                                                     &TRiLiRcd::nNongLiFont};
 constexpr int32_t TRiLiRcd::*CalendarSpaces[] = {&TRiLiRcd::WeekDateSpace, &TRiLiRcd::nDateHSpace,

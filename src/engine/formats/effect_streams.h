@@ -8,7 +8,7 @@ struct TEffectStream
     bool TLayerStyleSet::*on;
     TBitmap TLayerStyleSet::*bitmap;
     uint32_t TStored::*length;
-    bool grey = true; // a plane that follows from the layer, not a picture of its own
+    bool grey = true; // an 8-bit plane computed from the layer, not a picture of its own
 };
 
 inline constexpr TEffectStream EffectStreams[] = {

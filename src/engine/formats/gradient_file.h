@@ -10,7 +10,7 @@
 
 using TGradient = std::vector<TColorListRcd>;
 
-// Without those that are damaged. Each gradient has at least two stops.
+// Reads a list without its damaged gradients. Each gradient has at least two stops.
 std::vector<TGradient> ReadGradients(const QString& file);
 std::vector<TGradient> ShippedGradients();
 std::vector<TGradient> UserGradients();
@@ -19,7 +19,7 @@ std::vector<TGradient> StoredGradients(); // the shipped ones, then the user's
 // Whether the file would hold the same for both. The length of the last stop means nothing.
 bool SameGradient(const TGradient& a, const TGradient& b);
 
-// Answers where (from 1) the user's list holds the same gradient already, else appends it and answers -1.
-// Nothing when the file cannot be written. What is damaged stays in the file.
+// Returns the place, counted from 1, at which the user's list already holds the gradient. Otherwise appends
+// it and returns -1, or nothing when the file cannot be written. Damaged gradients stay in the file.
 std::optional<int> AddUserGradient(const TGradient& gradient);
 bool DeleteUserGradient(int place);

@@ -220,7 +220,7 @@ void LayerFields(Way& field, Layer& layer, int version, Stored& stored)
         StyleFields(field, layer, version, stored);
 }
 
-// Only a text layer has a text there: a curves layer keeps its tables in the same bytes.
+// Limits a text's record to valid values. A curves layer keeps its tables in the same bytes.
 void HoldText(TkvFont& font)
 {
     for (uint8_t& slot : font.nTextFontID)
@@ -249,7 +249,7 @@ void ReadLayerRecord(const QByteArray& record, int version, TqzLayer& layer, TSt
     layer.ly = HeldPlace(layer.ly);
     layer.Transparency = layer.Transparency >= 0 ? std::min(layer.Transparency, 1.0) : 0;
     HoldToArrays(layer);
-    if (layer.nType == lkCurve && version < 263) // the old text record has no room for them
+    if (layer.nType == lkCurve && version < 263) // the old text record has no room for curves
         SetCurvesSet(layer, {});
 }
 

@@ -72,6 +72,6 @@ struct TStored
 void ReadLayerRecord(const QByteArray& record, int version, TqzLayer& layer, TStored& stored);
 QByteArray WriteLayerRecord(const TqzLayer& layer, int version, const TStored& stored, int size);
 
-// Between the text records of old and new files.
+// Convert between the text records of old and new files.
 void QzFontToKvFont(const TqzFont& src, TkvFont& dst);
 void KvFontToQzFont(const TkvFont& src, TqzFont& dst);

@@ -24,7 +24,7 @@ struct TFormat
     bool selection;
     bool chunked;
     bool dated;   // text effects of files from before 31 October 2006 are drawn anew
-    bool fitmask; // a mask follows a text that was drawn with another font
+    bool fitmask; // a mask takes the size of a text that was drawn with another font
 };
 constexpr TFormat KvlFormats[] = {
     // version record texts guides selection chunked dated fitmask
@@ -105,7 +105,7 @@ public:
             RefLayerShadeFramebmp(img, index);
     }
 
-    // A file may end before or in the middle of it; the document then has no selection.
+    // Reads the selection. The document has none when the file ends before it or in the middle of it.
     void Selection(TqzImageVcl& img)
     {
         if (file.Left() < 8 || file.Read(4) != "DLES")
@@ -121,7 +121,7 @@ private:
     int threads;
     QByteArray packed, plain;
 
-    // Valid until the next one is read.
+    // The next stream of the file, valid until another one is read.
     const QByteArray& Stream(uint32_t length)
     {
         file.Read(format.chunked ? packed : plain, length);
@@ -131,8 +131,8 @@ private:
     }
 };
 
-// Stored effects belong to the letters as they were drawn: in another font, or by another program whose
-// letters come out larger or smaller, they are built anew.
+// Stored effects fit the letters for which they were made. They are built anew when a text is drawn with
+// another font, or when its letters have another size than in the program that saved the file.
 void RedrawTextEffects(TqzImageVcl& img, const TFormat& format, bool oldfile)
 {
     for (int i = 0; i < img.LayerCount; ++i) {
@@ -168,7 +168,7 @@ std::unique_ptr<TqzImageVcl> ReadDocument(const TqzImageVcl& img, TInput& file, 
     TLayeredReader reader(file, format, read->Threads());
     for (int i = 0; i < read->LayerCount; ++i)
         reader.Layer(*read, i);
-    // A shape selection is anchored to the layer that was current before.
+    // CurrID is still that of the open document: a shape selection is anchored to the layer with this number.
     if (read->CurrID < 0 || read->CurrID >= read->LayerCount)
         read->CurrID = 0;
     if (format.selection)

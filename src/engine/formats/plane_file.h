@@ -1,5 +1,5 @@
 #pragma once
-// Bitmaps laid aside in a file, each exactly as it is.
+// Keeps bitmaps in a file, exactly as they are.
 
 #include "platform/bitmap.h"
 
@@ -13,7 +13,7 @@ class TPlaneFile
 public:
     // Bitmaps without pixels need no file.
     static bool HoldsNothing(const std::vector<TBitmap*>& bitmaps);
-    // Writes into the file, which belongs to the caller. False when it cannot take them.
+    // Writes into the file, which belongs to the caller. Returns false when the file cannot be written.
     bool Save(const std::vector<TBitmap*>& bitmaps, const QString& filename, int threads);
     // Throws TBadFile when the file is not as it was written.
     std::vector<TBitmap> Load(int threads) const;

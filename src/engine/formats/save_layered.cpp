@@ -24,7 +24,7 @@ struct TFormat
     int version, recordsize;
     int thumbside, thumbquality;
     bool chunked;
-    bool full; // styles and selection, the document's own texts
+    bool full; // has styles, guides, resolution and selection
 };
 constexpr TFormat Kvl264{"KVL", 264, 21280, 100, 75, true, true};
 constexpr TFormat Kvl263{"KVL", 263, 21280, 128, 90, false, true};
@@ -77,8 +77,8 @@ bool SamePixels(const TBitmap& a, const TBitmap& b)
     return same;
 }
 
-// Draws texts and shapes from their records as the reader of the file will, with the least that it can be
-// allowed to draw.
+// Draws texts and shapes from their records as the reader of the file will do, within the smallest drawing
+// budget that it can have.
 class TReaderTrial
 {
 public:
@@ -113,7 +113,7 @@ private:
     double left;
 };
 
-// What a length field cannot hold is no stream.
+// Fails for a stream that is longer than a length field can tell.
 bool Put(QIODevice& file, const TStream& stream)
 {
     return stream.Size() <= UINT32_MAX &&
@@ -134,7 +134,7 @@ public:
     {
     }
 
-    // The layer goes to the disk while the next one is packed.
+    // Packs a layer and starts to write it. It goes to the disk while the next one is packed.
     bool Layer(const TqzLayer& layer)
     {
         TStored stored{.nType = StoredKind(layer)};
@@ -161,7 +161,7 @@ public:
         return true;
     }
 
-    // Whether all layers so far are.
+    // Waits for the layer that is being written. Returns false when that failed.
     bool Written() { return !writing.valid() || writing.get(); }
 
     QStringList Oversized; // names of the texts and shapes that had to be stored as pixels

@@ -32,7 +32,7 @@ template <class T> void Append(QByteArray& bytes, const T& value)
     bytes.append(reinterpret_cast<const char*>(&value), sizeof value);
 }
 
-// What lies far from any picture is no selection.
+// A point of a selection. Only a damaged file has points so far from any picture.
 TPoint Near(int64_t x, int64_t y)
 {
     constexpr int64_t Far = 1 << 24;
@@ -40,7 +40,7 @@ TPoint Near(int64_t x, int64_t y)
     return {int32_t(x), int32_t(y)};
 }
 
-// On its layer when it fits, else on the whole canvas, as the other shapes are.
+// Builds the mask of a rectangle: on the layer when it fits there, else on the canvas, like other shapes.
 void BuildRectangle(const TqzImageVcl& img, TSelRgn& sel)
 {
     TRect frame = LayerFrame(img, img.CurrID);

@@ -1,5 +1,5 @@
 #pragma once
-// A whole document laid aside for undo: its planes in a file, all else in memory. Nothing is lost or cut.
+// Keeps a whole document for undo: its planes in a file, all else in memory. Nothing is lost or cut.
 
 #include "formats/exchange.h"
 #include "formats/plane_file.h"

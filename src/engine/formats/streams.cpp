@@ -27,7 +27,7 @@ void ForEach(int count, int threads, const std::function<void(int)>& work)
     });
 }
 
-// The rows of a bottom-up picture behind its head. row writes the whole of one row.
+// The bytes of a picture file: its head, then its rows from the bottom up. row(y, to) writes one whole row.
 TSource RowsSource(const QByteArray& head, int height, int64_t stride,
                    std::function<void(int y, char* row)> row)
 {
@@ -144,7 +144,7 @@ bool CompressChunkedStream(const QByteArray& source, QByteArray& destination)
 
 constexpr int64_t LargestChunk = 2 * ChunkSize - 1;
 
-// The number of bytes; nothing when the chunk is damaged or needs more room.
+// Unpacks a chunk and returns its size, or nothing when the chunk is damaged or needs more room.
 static std::optional<int64_t> Inflate(QByteArrayView chunk, char* to, std::size_t room)
 {
     thread_local const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)>
@@ -158,7 +158,7 @@ static std::optional<int64_t> Inflate(QByteArrayView chunk, char* to, std::size_
     return size;
 }
 
-// On threads. False unless all chunks but the last have ChunkSize, as our writer makes them.
+// Unpacks all chunks on threads. False unless all but the last have ChunkSize, as our writer makes them.
 static bool InflateRegular(const std::vector<QByteArrayView>& chunks, QByteArray& destination, int threads)
 {
     const int last = int(chunks.size()) - 1;

@@ -16,7 +16,7 @@ struct TSource
     std::function<void(int64_t from, std::span<char> to)> read;
 };
 TSource BytesSource(const QByteArray& bytes);
-// A picture in its own format; nothing of an empty one.
+// A picture in its own format; no bytes for an empty one.
 TSource PictureSource(const TBitmap& bitmap);
 // Colours and alpha plane as one 32-bit picture.
 TSource LayerSource(const TBitmap& colors, const TBitmap& alpha);
@@ -38,7 +38,7 @@ bool CompressChunkedStream(const QByteArray& source, QByteArray& destination);
 // stream.
 void DecompressChunkedStream(const QByteArray& source, QByteArray& destination, int threads = 1);
 
-// Pictures of a stream; no bytes give an empty one. They throw TBadFile.
+// These read the picture in a stream. An empty stream gives an empty picture, a damaged one throws TBadFile.
 TBitmap ReadPicture(const QByteArray& stream);
 // An 8-bit plane whose bytes are its values.
 TkvBitmapEx ReadGreyPlane(const QByteArray& stream);

@@ -22,7 +22,7 @@ struct TTempletCalendar
 
 struct TTempletSlot
 {
-    int Layer = -1; // off
+    int Layer = -1; // -1: the slot is not used
     QString Caption = {};
     bool Cut = false;   // the picture covers its box instead of fitting into it
     bool Alpha = false; // it takes the shape of the layer
@@ -36,7 +36,8 @@ struct TTempletRoles
     std::array<TTempletSlot, TempletSlots> Slots = {};
 };
 
-// Makes the folder. The preview comes from ShowBmp. On failure an older template of this name stays whole.
+// Writes a template, and makes its folder if there is none. The preview comes from ShowBmp. On failure an
+// older template of this name stays whole.
 bool WriteTemplet(const TqzImageVcl& img, const TTempletRoles& roles, const QString& folder,
                   const QString& name);
 

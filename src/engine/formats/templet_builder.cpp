@@ -48,7 +48,7 @@ void Charge(TSize size, double perpixel = 1)
 }
 constexpr double ReadingCost = 0.125; // of a stored pixel
 
-// One section of a description. A value that is out of its range is damage.
+// One section of a description. A value out of its range means that the template is damaged.
 struct TSection
 {
     const TIni& ini;
@@ -166,7 +166,7 @@ TSize Within(TSize shape, TSize room)
     return {std::max(1, Round(shape.width * scale)), std::max(1, Round(shape.height * scale))};
 }
 
-// Cuts evenly, or adds clear margins.
+// Gives a layer another size about its middle, by cutting its sides or by transparent margins.
 void FrameMiddle(TqzLayer& layer, TSize size)
 {
     SetFrame(layer, TRect{0, 0, size.width, size.height}.Moved((layer.Width() - size.width) / 2,
@@ -327,7 +327,7 @@ struct TLayerBuilder
         }
     }
 
-    // Effects, skew and turn.
+    // Applies the effects, the skew and the rotation.
     void Alter() const
     {
         for (int i = 1; i <= MostEffects; ++i) {
@@ -350,7 +350,7 @@ struct TLayerBuilder
         }
     }
 
-    // Name, place, alpha, mask and style.
+    // Sets name, place, alpha, mask and style.
     void Dress() const
     {
         TqzLayer& layer = Layer();
@@ -370,7 +370,7 @@ struct TLayerBuilder
         }
     }
 
-    // The plane lies at its own place on the canvas, or is stretched over the layer.
+    // Cuts the layer to a shape, which has its own place on the canvas or is stretched over the layer.
     void LimitAlpha(const QString& file) const
     {
         TqzLayer& layer = Layer();
@@ -426,7 +426,7 @@ void Build(TqzImageVcl& img, const QString& path, const TTempletInput& input, co
     RequireMemory(img.CreatePicLayers(false, head.Number("BackColor", clWhite), 24, size.width, size.height));
     img.PicDPI = Clamp(head.Number("DPI", 96), 1, 10'000);
 
-    TqzLayer clear = std::move(img.Layers[0]); // for a template whose layers all stay away
+    TqzLayer clear = std::move(img.Layers[0]); // the only layer when the template adds none
     img.RemoveLayer(0);
     const qint64 pixels = qint64(size.width) * size.height + PixelsOfPictures(ini, input, count) / 4;
     const TDrawBudget budget(TDrawBudget::Allowed(SizeOfFiles(ini, head.folder, count), pixels));

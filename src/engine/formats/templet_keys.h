@@ -1,5 +1,5 @@
 #pragma once
-// What the writer and the builder of templates both spell.
+// Keys and values that both the writer and the builder of templates use.
 
 #include "model/records.h"
 

@@ -37,8 +37,8 @@ TBitmap PreviewOf(const TBitmap& picture)
     return preview;
 }
 
-// The record of a turn is stale when it does not give the layer's present size. It holds whole degrees, also
-// of a layer that was turned by tenths.
+// Whether the record of the layer's last rotation is still valid: it must give the layer's present size. It
+// only holds whole degrees, so the tenths around its angle are tried as well.
 bool IsTurned(const TqzLayer& layer)
 {
     const TqzGraphic& turn = layer.nGraphic;
@@ -248,7 +248,7 @@ private:
         }
         if (IsTurned(layer)) {
             const TqzGraphic& turn = layer.nGraphic;
-            // By the nearest whole degree it takes another size, about the same middle.
+            // Turned by whole degrees, the picture can have another size. Its centre stays the same.
             TSize size;
             AcRevolveWidth(turn.nWidth, turn.nHeight, turn.nAngle, size.width, size.height);
             const int left = layer.lx + (layer.Width() - size.width) / 2,
@@ -279,7 +279,7 @@ private:
     const TTempletRoles& roles;
     const QString folder, name;
     TIni ini;
-    QString section, number; // being written; the layer's index
+    QString section, number; // the section being written, and the index of its layer
     QStringList files;
 };
 

@@ -77,7 +77,7 @@ TPass Over(const T& settings, TColor color, const TBitmap* picture = nullptr, bo
 
 constexpr int Run = 512; // pixels that are worked on at a time
 
-// Bytes of a plane from (x, y) on, 0 beside it.
+// Copies `count` bytes of a plane from (x, y) on. They are 0 outside the plane.
 void Fetch(const TBitmap& plane, int x, int y, int count, uint8_t* bytes)
 {
     std::fill_n(bytes, count, 0);
@@ -94,7 +94,8 @@ struct TRun
     double strength[Run];
     TPixel colors[Run];
 
-    // Most of a shape lies wholly above what is drawn around it, and far from what its edge is drawn with.
+    // Whether the pass changes none of these pixels. Most pixels of a shape hide what is drawn around it and
+    // are too far from the edge for what is drawn along it.
     bool Idle(const TPass& pass) const
     {
         const auto all = [&](const uint8_t* bytes, uint8_t value) {
@@ -153,7 +154,7 @@ struct TRun
         }
     }
 
-    // Where nothing lies below, what is drawn around a layer keeps its colour and only the alpha is thin.
+    // Where nothing lies below, what is drawn around a layer keeps its full colour; only the alpha is low.
     void Draw(const TPass& pass, TPixel32* target)
     {
         for (int i = 0; i < count; ++i) {

@@ -21,7 +21,7 @@ enum TEffect
 };
 
 // Composites the effects of a layer that lie below its pixels, and those that lie above them, inside `clip`.
-// Called for strips of rows, on several threads at once.
+// They may run on several threads at once, each with a strip of rows.
 void DrawEffectsBelow(const TqzImageVcl& img, int index, TBitmap& bmp, const TRect& clip);
 void DrawEffectsAbove(const TqzImageVcl& img, int index, TBitmap& bmp, const TRect& clip);
 

@@ -21,7 +21,7 @@ TBitmap Widened(const TBitmap& alpha, int margin)
     return mask;
 }
 
-// By no pixels or fewer: not at all.
+// Changes nothing for 0 pixels or fewer.
 void Blur(TBitmap& mask, int pixels, int threads)
 {
     GaussBlurMask8(mask, pixels == 1 ? 0.6 : pixels / 2.0, threads);
@@ -57,7 +57,7 @@ template <class T> bool CanBuild(const TBitmap& alpha, const T& settings)
            (alpha.Width() + added) * (alpha.Height() + added) <= LargestMask;
 }
 
-// The shape grown by the spread, with a soft edge; within the layer it is shrunk and turned inside out.
+// The layer's shape grown by the spread, with a soft edge. For an inner effect it is shrunk and inverted.
 template <bool inner, class T> TBitmap SoftMask(const TBitmap& alpha, const T& settings, int threads)
 {
     TBitmap mask = Widened(alpha, Margin(settings));
@@ -71,7 +71,7 @@ template <bool inner, class T> TBitmap SoftMask(const TBitmap& alpha, const T& s
     return mask;
 }
 
-// The shape grown by the size, the harder the wider, then softened.
+// The layer's shape grown by the size, then softened. The wider the stroke, the harder its edge.
 TBitmap StrokeMask(const TBitmap& alpha, const TDrawFrameRcdEx2& settings, int threads)
 {
     TBitmap mask = Widened(alpha, Margin(settings));
@@ -172,7 +172,8 @@ void DrawAngle(TStops stops, TCanvas& canvas, int angle, int width, int height)
         DrawGradientAngle(stops, canvas, 1 - (angle - 270) / 90.0, width, height);
 }
 
-// The last stretch takes what the others leave, so it is measured before it becomes the first.
+// Reverses the stops. The stored length of the last transition is not used: it takes what the others leave.
+// So its real length is computed before it becomes the first.
 void Mirror(std::vector<TColorListRcd>& stops)
 {
     double rest = 1;
@@ -217,7 +218,7 @@ TBitmap StyleGradient(const TShadeAddRcdEx1& settings, int width, int height)
     return bitmap;
 }
 
-// A record holds 51 stops: of more, the first ones and the last.
+// A record holds 51 stops. Of more it keeps the first ones and the last.
 void StoreStops(TColorListRcdEx& colors, TStops stops, bool reversed, int angle)
 {
     colors.nCount = int(std::min<std::size_t>(stops.size(), MaxStops));
@@ -413,7 +414,7 @@ bool CanRebuildStyle(const TqzLayer& layer)
 
 void HoldStyle(TLayerStyleSet& style)
 {
-    constexpr int far = 1 << 28; // no effect is seen from there, and sums with sizes stay within their range
+    constexpr int far = 1 << 28; // so far away nothing is visible, and sums with sizes still fit an int
     const auto mode = [](uint8_t& value) { value = value < BlendModeCount ? value : 0; };
     const auto percent = [](uint8_t& value) { value = std::min<uint8_t>(value, 100); };
     const auto place = [](auto&... values) { ((values = Clamp(values, -far, far)), ...); };

@@ -35,7 +35,7 @@ bool SetLayerInnerBevel(TqzImageVcl& img, int index, uint8_t nHighMode, uint8_t 
                         TColor nDarkCor, const TContour& contour);
 bool RefLayerInnerBevel(TqzImageVcl& img, int index);
 
-// The stroke, then the gradient that fills it: also rebuild them in this order. The caller writes
+// The stroke, and the gradient that fills it. Set and rebuild them in this order. The caller writes
 // nDrawFrameSet.nFillStyle.
 bool SetLayerDrawFrame(TqzImageVcl& img, int index, uint8_t nMode, uint8_t Tm, int nExtend, int nsize,
                        TColor PjCor, const TContour& contour);

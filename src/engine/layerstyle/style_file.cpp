@@ -35,7 +35,7 @@ class TReading
 public:
     TReading(const QByteArray& file, int version) : file(file), version(version) {}
 
-    bool damaged = false; // what was read is worthless then
+    bool damaged = false; // nothing that was read may be used then
 
     void operator()(bool& field)
     {
@@ -51,7 +51,7 @@ public:
         (*this)(old);
         CopyExToEx2(old, settings);
     }
-    // False when this version has no such effect.
+    // Returns false, and switches the effect off, when this version does not have it.
     bool Since(int first, bool& on)
     {
         on = on && version >= first;
@@ -129,7 +129,7 @@ template <class Way, class Style> void Fields(Way& field, Style& style)
     field(style.nColorAdd);
     field(style.nColorAddSet);
     if (field.Since(257, style.nShadeAdd)) {
-        bool satin = style.nBlare; // no file switches it on, and nothing draws it
+        bool satin = style.nBlare; // a copy, so that no file switches it on: nothing draws it
         field(satin);
         field(style.nBlareSet);
         field(style.nShadeAdd);
@@ -199,7 +199,7 @@ bool FollowAll(TqzImageVcl& img, int index, const TLayerStyleSet& before)
            (!layer.nShadeFrameAdd || !layer.nDrawFrame || RefLayerShadeFramebmp(img, index));
 }
 
-// None when the bytes are no style.
+// Returns nothing when the bytes are not a style file.
 std::optional<int> VersionOf(const QByteArray& file)
 {
     THeader header;

@@ -15,7 +15,7 @@ struct TLayerPlanes
     TkvBitmapEx Data, mark8;
 };
 
-// Any bitmap as the planes of a layer: only 32 bits bring an alpha.
+// Splits a bitmap into the planes of a layer. Only a 32-bit one has an alpha of its own.
 TLayerPlanes PlanesOf(const TBitmap& bmp)
 {
     const int width = bmp.Width(), height = bmp.Height();
@@ -57,8 +57,8 @@ void SetPlanes(TqzLayer& layer, TLayerPlanes planes)
     layer.mark8 = std::move(planes.mark8);
 }
 
-// Any picture file but a GIF, on its way into a layer. Its extension says whether it is turned upright and
-// whether it brings its alpha.
+// Reads any picture file but a GIF for a layer. Its extension decides whether it is turned upright and
+// whether it keeps its alpha.
 std::optional<TBitmap> LayerPicture(const QString& filename)
 {
     const QString kind = QFileInfo(filename).suffix().toLower();
@@ -77,7 +77,7 @@ std::optional<TBitmap> LayerPicture(const QString& filename)
     return picture;
 }
 
-// One pass over the stack from the bottom: a name below an equal number may repeat.
+// Looks at each layer once, from the bottom up. When the numbers are out of order, a name may repeat.
 QString NameForNewLayer(const TqzImageVcl& img)
 {
     const auto name = [](int number) { return QStringLiteral("图层 %1").arg(number); };
@@ -101,7 +101,7 @@ bool Append(TqzImageVcl& img, TLayerPlanes planes)
     return true;
 }
 
-// The newest layer moves down to its place; those from there on move up.
+// Moves the newest layer from the top down to `index`.
 bool PlaceNewest(TqzImageVcl& img, int index)
 {
     std::rotate(img.Layers + index, img.Layers + img.LayerCount - 1, img.Layers + img.LayerCount);

@@ -36,7 +36,7 @@ uint8_t Limited(int64_t value)
 
 uint8_t BrightContrast(int64_t v, int contrast, int bright)
 {
-    // 128 is the fixed point, and a negative contrast never passes it.
+    // A positive contrast moves values away from 128, a negative one towards it but never past it.
     const int64_t move = std::abs(v - 128) * contrast / 128;
     if (v > 128)
         v = contrast < 0 ? std::max<int64_t>(128, v + move) : std::min<int64_t>(255, v + move);
@@ -63,7 +63,7 @@ TChannelMap AmountCurve(int amount, bool percent)
         [=](int v) { return percent ? Clamp255(Round(v * factor)) : Limited(int64_t(v) + amount); });
 }
 
-// Input black, middle and white, output black and white. Real is the precision of the share between two.
+// Real is the precision in which the position between two levels is computed.
 template <class Real> TChannelMap LevelsCurve(const TLevels& levels)
 {
     const auto [a, m, w, low, high] = levels;
@@ -79,8 +79,8 @@ template <class Real> TChannelMap LevelsCurve(const TLevels& levels)
     });
 }
 
-// A range of hues around a centre: full strength in its core, fading out over a band on each side. Where
-// bands of more than a whole circle overlap, the side is chosen by the edge that was carried across 0.
+// A range of hues around a centre: full strength in its core, fading out over a band on each side. Where the
+// bands overlap, the distance that does not cross 0 degrees counts, or the shorter if both do.
 class THueRange
 {
 public:
@@ -90,7 +90,7 @@ public:
     {
     }
 
-    // From 1 to 0, and Outside.
+    // Writes strengths from 1 to 0, or Outside for hues that are not in the range.
     [[gnu::always_inline]] void GetStrength(const TFour& H, TFour& strength) const
     {
         const auto core = low < 0      ? (H <= high) | (H >= low + 360)
@@ -107,7 +107,7 @@ public:
 private:
     double center, half, band, low, high, outerlow, outerhigh;
 
-    // From the centre to a hue in one of the bands, and Outside.
+    // The distance from the centre to a hue in one of the bands, or Outside.
     [[gnu::always_inline]] void GetDistance(const TFour& H, TFour& distance) const
     {
         const bool below = outerlow < 0;

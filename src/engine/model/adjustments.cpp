@@ -114,7 +114,7 @@ THueSet HueSetOf(const TqzLayer& layer)
                 .Hue = stored.nAngle,
                 .Saturation = stored.nWidth,
                 .Lightness = stored.nHeight,
-                .Center = stored.ptsCount & 0xFFFFFF}; // nColor may name a colour of another desktop
+                .Center = stored.ptsCount & 0xFFFFFF}; // nColor may hold the number of a system colour
     if (set.Range != THueSet::AllColors || stored.pts[0] != TPoint{}) { // else the layer is new
         set.Width = stored.pts[0].x;
         set.Transition = stored.pts[0].y;

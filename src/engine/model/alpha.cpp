@@ -34,7 +34,7 @@ bool ApplySelected(TqzImageVcl& img, int index, const TChannelMap& map)
     return true;
 }
 
-// Every alpha value becomes that of value(alpha, pixel of the mask).
+// Replaces each alpha value by value(alpha, pixel of the mask).
 template <class F> bool MaskIntoAlpha(TqzLayer& layer, F value)
 {
     if (layer.IsAdjustment() || !layer.UseMark)

@@ -60,7 +60,7 @@ int FullResult(int mode, int s, int d)
     }
 }
 
-constexpr int FirstTable = bmColorBurn - 1; // its place holds overlay
+constexpr int FirstTable = bmColorBurn - 1; // the first table belongs to overlay
 using TBlendTable = std::array<uint8_t, 65536>;
 
 // FullResult for every pair, entry s * 256 + d.
@@ -95,7 +95,7 @@ TPixel HSLResult(uint8_t mode, TPixel s, TPixel d)
     return {Clamp255(B), Clamp255(G), Clamp255(R)};
 }
 
-// Numbers that follow from a place: a hash of a counter, so that a run may start anywhere.
+// The noise of dissolve: hashes of a counter that is set by the position, so that a run may start anywhere.
 constexpr uint64_t Step = 0x9E3779B97F4A7C15;
 thread_local uint64_t dissolve = 0;
 
@@ -198,7 +198,7 @@ template <class F>
     Each(d, s, weights, count, [=](int s, int d, int a) { return Mix(full(s, d), d, a); });
 }
 
-// The table kernel for the channels of a run, with a weight of 0 to 255 for each.
+// Blends the channels of a run, each with a weight of 0 to 255.
 KV_FAST void BlendChannels(uint8_t* d, const uint8_t* s, const uint8_t* weights, int count, uint8_t mode)
 {
     switch (mode) {
@@ -265,7 +265,7 @@ KV_FAST void SpreadMask(uint8_t* weights, const uint8_t* alpha, const TPixel* ma
         weights[i] = Mul(shown[i], weights[i]);
 }
 
-// What AcPixel makes of each channel of a run. With one mode for all, the compiler vectorises the loop.
+// Blends channels as AcPixel does. With the mode as a template parameter the compiler vectorises the loop.
 template <uint8_t Mode>
 KV_FAST void ShareChannels(uint8_t* __restrict d, const uint8_t* s, const float* shares, int count)
 {
@@ -308,7 +308,7 @@ constexpr std::array<decltype(&ShareNormal), bmOverlay> ShareKernels{ShareNormal
 
 constexpr int RunLength = 512; // pixels that are worked on at a time
 
-// The colours at full weight; the run then goes on in normal mode.
+// Computes the blended colours at full weight. The caller mixes them in normal mode.
 void FullColors(TPixel* full, const TPixel* s, const TPixel* d, int count, uint8_t mode)
 {
     if (IsHSL(mode)) {

@@ -1,5 +1,5 @@
 #pragma once
-// Small sums on channels and pixels that the operations of a document share.
+// Small calculations on channels and pixels that the operations of a document share.
 
 #include "platform/colors.h"
 #include "platform/numbers.h"

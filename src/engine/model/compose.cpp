@@ -80,7 +80,7 @@ void DrawLayerPixels(const TqzLayer& layer, int index, TBitmap& bmp, const TRect
     }
 }
 
-// The document inside `area`; `opacity` turns the opacity of a layer into a byte.
+// Draws the document inside `area`. `opacity` turns the opacity of a layer into a byte.
 bool Composite(TqzImageVcl& img, TBitmap& bmp, const TRect& area, uint8_t (*opacity)(double))
 {
     if (bmp.Bits() != 24 || (!FitsCanvas(img, img.BackBmp) && !img.RedrawBackBmp()))
@@ -99,7 +99,7 @@ bool Composite(TqzImageVcl& img, TBitmap& bmp, const TRect& area, uint8_t (*opac
     return true;
 }
 
-// The two forms round on purpose in their own ways: 30 % is 77 in the whole picture and 76 in a part of it.
+// These two round differently on purpose: 30 % is 77 in the whole picture and 76 in a part of it.
 uint8_t WholeOpacity(double value)
 {
     return Clamp255(HalfUp(static_cast<float>(value) * 255.0));

@@ -3,8 +3,7 @@
 
 #include "model/document.h"
 
-// Draws the visible layers in their order, each between its effects, inside `clip`. `pixels` puts the pixels
-// of one layer onto the picture.
+// Draws the visible layers inside `clip` with their effects. `pixels` draws the pixels of one layer.
 using TDrawPixels = std::function<void(int index, const TRect& clip)>;
 void DrawLayers(const TqzImageVcl& img, TBitmap& bmp, const TRect& clip, const TDrawPixels& pixels);
 
@@ -12,10 +11,10 @@ void DrawLayers(const TqzImageVcl& img, TBitmap& bmp, const TRect& clip, const T
 // small.
 const TPixel* MaskRow(const TqzLayer& layer, int x, int y, int count, std::vector<TPixel>& row);
 
-// Applies an adjustment layer to the pixels inside `clip`, through the mask if there is one; bmp lies at
-// `place` on the mask, and a pixel beside it stays as it is. False when the kind changes nothing.
+// Applies an adjustment layer to the pixels inside `clip`, through the mask if there is one. bmp lies at
+// `place` on the mask; pixels beside the mask stay. False for a kind that changes nothing.
 bool AdjustBitmap(const TqzLayer& layer, int nSetType, double nTM, TBitmap& bmp, const TRect& clip,
                   const TBitmap* mask = nullptr, TPoint place = {});
 
-// These rows of the composite, exactly as UpdateShowBmp makes them.
+// Updates some rows of the composite, exactly as UpdateShowBmp would.
 bool UpdateShowBmpRows(TqzImageVcl& img, int top, int bottom);

@@ -10,7 +10,8 @@
 constexpr uint8_t Normal = 0, ThroughBlack = 13; // blend modes
 constexpr uint8_t Fast = 1, HighQuality = 2;     // ways to resample
 
-// On the pixels `first` to `last`, but inside the canvas as far as the size allows.
+// Where a layer of this size begins when it is centred on the pixels `first` to `last`. It is kept inside the
+// canvas as far as its size allows.
 static int CentredOn(int first, int last, int size, int canvas)
 {
     return std::max(0, std::min((last - first - size) / 2 + first, canvas - size));

@@ -9,21 +9,22 @@
 bool AddCentredLayer(TqzImageVcl& img, const TBitmap& srcbmp, const TBitmap& mskbmp,
                      const QString& layername);
 
-// The frame layer that a frame over the current layer would replace: the one above it, or itself. Else -1.
+// The photo frame that a new one for the current layer would replace: the layer above, or the current layer
+// itself. Returns -1 when neither is a photo frame.
 int PhotoFrameLayer(const TqzImageVcl& img);
 
-// A template resamples its frames fast, and mixes a container without alpha like an opaque picture. The
-// palette resamples in high quality and links a new frame to its photo.
+// Who adds a photo frame. Templates resample it fast and treat a .rex file without alpha as opaque. The
+// palette of frames resamples in high quality and links a new frame to its photo.
 enum TFrameSource
 {
     fsTemplate,
     fsPalette
 };
 // Fits a picture file over the current layer, as a frame layer that becomes the current one. A picture of a
-// kind without transparency gets the blend mode that lets the photo through black.
+// kind without transparency gets the blend mode in which the photo shows through its black parts.
 bool FitPhotoFrame(TqzImageVcl& img, const QString& filename, TFrameSource source);
 
-// A picture file or a container as it goes into SetMarkBmp.
+// Reads a picture file or a .rex file for SetMarkBmp.
 std::optional<TBitmap> ReadMaskPicture(const QString& filename);
 
 // The smallest number from 1 on that links no layers yet.

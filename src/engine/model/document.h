@@ -162,9 +162,9 @@ public:
     bool bmphd8bit = false;                  // it had a grey palette
     std::optional<TPalette> bmppal;          // its palette
     std::shared_ptr<const TGIFImage> gifPal; // the GIF picture
-    bool gifTM = false;
-    TColor gifbkcor = clWhite;
-    uint8_t jpgjl = 90;
+    bool gifTM = false;                      // it is transparent
+    TColor gifbkcor = clWhite;               // its background colour
+    uint8_t jpgjl = 90;                      // quality of a JPEG file
     QString nfiletitle, nfilewriter, nfileCompany, nfilememo;
 
     // The view.
@@ -184,6 +184,7 @@ public:
     std::function<void(int max, int value)> OnProgress, OnShowProgressBox;
     TWork Work() const { return {Threads(), OnShowProgressBox, OnProgress}; }
 
+    // The last numbers used in names by GetNextLayerName and, for each layer kind, GetNextLayerNameEx.
     int TheLastLayerID = 0;
     int TheLastLayerExID[MaxLayers] = {};
 
@@ -254,7 +255,8 @@ public:
     bool CreateLayerCopyed(int index);
     void CutLayer(int LayerID);
 
-    // selection_build.cpp: shapes and the magic wand become a mask
+    // selection_build.cpp: shapes and the magic wand become a mask. The wand, for the kind skMask, starts at
+    // (x, y) of the layer with the tolerance RC. clsst makes the edges smooth.
     bool CreateRgnBmp(int index, int x, int y, uint8_t RC, bool clsst);
     bool CreateRgnBmpbyMark(int index, int X, int Y, uint8_t RC);
     bool SelAll(int index);
@@ -267,7 +269,8 @@ public:
     bool ReArraySelPts();
     bool OptimizeSelBorder();
 
-    // selection_combine.cpp
+    // selection_combine.cpp: the selection and a new shape. Add joins them, Del takes the new from the
+    // old, OverLop keeps what both share, and DelOverLop and DelOld take the old from the new.
     bool AddRgnBmp(int index, int x, int y, uint8_t RC, bool clsst);
     bool DelRgnBmp(int index, int x, int y, uint8_t RC, bool clsst);
     bool OverLopRgnBmp(int index, int x, int y, uint8_t RC, bool clsst);
@@ -279,7 +282,7 @@ public:
     bool NotSelRgnBmp(int index);
     bool SaveSelBitmapToFile(const QString& filename);
 
-    // selection_transform.cpp
+    // selection_transform.cpp: grows, shrinks, rotates, scales and shears the selection
     bool KuozhanSelrgn(int value);
     bool ShouSuoSelRgn(int value);
     bool RevolveSelrgn(int value);

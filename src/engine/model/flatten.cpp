@@ -8,7 +8,7 @@
 
 namespace
 {
-// What a layer shows of `value` through its mask. The order of the two steps decides exact halves.
+// Weights `value` with a pixel of the mask. Multiplying before dividing matters: it decides exact halves.
 double Shown(double value, TPixel mask)
 {
     return value * (mask.r + mask.g + mask.b) / 765;
@@ -79,7 +79,7 @@ void CoverMaskedRow(TPixel32* target, const TPixel* source, const uint8_t* alpha
                     int width, const TqzLayer& layer)
 {
     for (int x = 0; x < width; ++x) {
-        if (alpha[x] == 0 && layer.AC != bmDissolve) // which draws a number for every pixel
+        if (alpha[x] == 0 && layer.AC != bmDissolve) // dissolve needs a random number for every pixel
             continue;
         TPixel color = WithoutAlpha(target[x]);
         const uint8_t below = target[x].a;
@@ -247,7 +247,7 @@ bool TqzImageVcl::ACLayers(int index1, int index2)
                              {0, first, pixels.Width(), last}, upper.UseMark ? &upper.Mark : nullptr, place);
             });
         };
-        // Effects would lie over the adjusted pixels.
+        // The adjustment applies to the effects of the lower layer too, so these must become pixels first.
         const bool adjusts = upper.IsAdjustment(), styled = lower.nShow && HasEffects(lower);
         if (adjusts && !styled) {
             adjust(lower.Data, {lower.lx, lower.ly});

@@ -57,7 +57,7 @@ bool TqzImageVcl::RedrawBackBmp()
     });
 }
 
-// The first free name from the number after `last`, which moves on to it.
+// The first free name with a number above `last`. `last` becomes that number.
 static QString NextName(const TqzImageVcl& img, const QString& prefix, int& last)
 {
     const auto taken = [&](const QString& name) {

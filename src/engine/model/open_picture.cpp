@@ -7,7 +7,7 @@
 
 namespace
 {
-// What saving the picture in its own format needs. The first entry may have any colour in a grey palette.
+// Keeps what saving in the picture's own format needs. The first entry of a grey palette may be a colour.
 void KeepFormat(TqzImageVcl& img, const TBitmap& bmp)
 {
     img.BmpPixelF = bmp.Bits();
@@ -20,7 +20,7 @@ void KeepFormat(TqzImageVcl& img, const TBitmap& bmp)
     });
 }
 
-// The only layer stands; the rest of the document follows from it.
+// Completes a document that has its only layer.
 bool Complete(TqzImageVcl& img, const QString& name)
 {
     TqzLayer& layer = img.Layers[0];
@@ -43,7 +43,7 @@ void WarnOfAnimation(const TqzImageVcl& img)
             WarningBox);
 }
 
-// Of the colours that no visible pixel of the frame has.
+// The colour nearest to `wanted` that no visible pixel of the frame has.
 TColor KeyColorOf(const TGIFFrame& frame, TColor wanted)
 {
     const std::array<bool, 256> used = UsedEntries(frame.Image);
@@ -76,7 +76,7 @@ bool TakeBitmap(TqzImageVcl& img, const TBitmap& bmp, const QString& name)
     return img.AddLayerFromBitmap(bmp) && Complete(img, name);
 }
 
-// An empty document takes the picture or stays empty.
+// Empties the document and builds it from a picture. On failure it stays empty.
 template <class F> bool Open(TqzImageVcl& img, F build)
 {
     img.FreePicLayers();

@@ -116,6 +116,7 @@ struct TqzGraphic
     int32_t ptsCount;
 };
 
+// The settings of a calendar.
 struct TRiLiRcd
 {
     double nDate; // days since 30 December 1899
@@ -203,7 +204,7 @@ struct TDrawFrameRcdEx2
     uint32_t nBmpLen, nOther;
 };
 
-// Satin: carried, never drawn.
+// Satin. It is stored but never drawn.
 struct TBlareRcdEx
 {
     uint8_t nMode, nTransparency, reserved1[2];

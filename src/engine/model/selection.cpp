@@ -36,7 +36,7 @@ TRect SelectedBox(const TBitmap& mask)
         if (box.bottom == 0)
             box.top = y;
         box.bottom = y + 1;
-        // Only beside the columns that are known already.
+        // Only columns outside the box can still enlarge it.
         if (!empty(row, row + box.left))
             box.left = int(std::find_if(row, row + box.left, selected) - row);
         if (!empty(row + box.right, end))

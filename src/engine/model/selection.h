@@ -14,7 +14,7 @@ TRect MaskFrame(const TSelRgn& sel);
 // The smallest box around all mask values other than 0; an empty one without any.
 TRect SelectedBox(const TBitmap& mask);
 
-// The box from the least to the greatest of some points, which it holds on its right and bottom edges.
+// The box between the least and the greatest coordinates. Points also lie on its right and bottom edges.
 TRect BoxAround(std::span<const TPoint> points);
 
 // A mask of this size that selects nothing.
@@ -30,7 +30,7 @@ TSelRgn EmptySelection(const TqzImageVcl& img, int index);
 // The shape of a selection without its mask.
 TSelRgn ShapeOf(const TSelRgn& sel);
 void MovePoints(TSelRgn& shape, int dx, int dy);
-// The same with its points in the frame of a layer.
+// The shape of the document's selection, with its points relative to a layer.
 TSelRgn ShapeOn(const TqzImageVcl& img, int index);
 // The mask of a shape on a layer: see CreateRgnBmp.
 TSelRgn MakeSelection(const TqzImageVcl& img, int index, TSelRgn shape, int x, int y, uint8_t RC, bool clsst);
@@ -47,8 +47,8 @@ bool HasOutline(const TSelRgn& sel);
 
 // Adds one mask to another, which must cover it.
 void AddMask(TBitmap& mask, const TBitmap& more, TPoint place);
-// Shapes drawn `factor` times as large: each pixel of the mask gains the mean of its block. `draw` gets the
-// large bitmap and the place of its first pixel in the enlarged mask.
+// Adds a shape with smooth edges to a mask. `draw` draws it `factor` times as large, and each pixel of the
+// mask gains the mean of its block. `origin` is where the large bitmap begins in the enlarged mask.
 using TDrawLarge = std::function<void(TBitmap& large, TPoint origin)>;
 void AddCoverage(TBitmap& mask, int factor, const TRect& box, const TDrawLarge& draw);
 

@@ -15,7 +15,7 @@ constexpr int64_t MaxShapePoints = 10000;
 constexpr int MaxSamples = 1 << 24;
 constexpr int64_t MaxSoftBox = 1 << 30;
 
-// Evenly, with the first and the last point: a closed curve stays closed.
+// Keeps at most MaxShapePoints points, evenly chosen. The ends remain, so a closed curve stays closed.
 std::vector<TPoint> Thinned(std::vector<TPoint> points)
 {
     const int64_t count = int64_t(points.size());
@@ -34,7 +34,8 @@ std::vector<TPoint> Enlarged(std::vector<TPoint> points, int factor)
     return points;
 }
 
-// A rectangle is cut at the layer; of the other boxes the corners count as they are stored.
+// Whether a shape can be drawn on a layer of this size. A rectangle is simply cut off at the edges. The two
+// corners of the other boxes are compared as they are stored, in whatever order.
 bool Fits(const TSelRgn& shape, int width, int height)
 {
     const auto& points = shape.nRgnPts;
@@ -47,7 +48,7 @@ bool Fits(const TSelRgn& shape, int width, int height)
     });
 }
 
-// The inside alone: the outline is cleared again.
+// Fills the inside of a polygon. The pen is black, which clears the outline.
 void DrawPolygon(TBitmap& mask, std::span<const TPoint> points)
 {
     TCanvas canvas(mask);
@@ -55,7 +56,7 @@ void DrawPolygon(TBitmap& mask, std::span<const TPoint> points)
     canvas.Polygon(points);
 }
 
-// The polygon of points that are enlarged already.
+// Adds a polygon with smooth edges. Its points are already enlarged by `factor`.
 void AddPolygon(TBitmap& mask, int factor, std::vector<TPoint> points)
 {
     if (points.empty())
@@ -70,7 +71,7 @@ void AddPolygon(TBitmap& mask, int factor, std::vector<TPoint> points)
     });
 }
 
-// Too large to be drawn enlarged: the edges become soft lines.
+// For a mask that is too large to be drawn enlarged: fills the polygon and adds soft lines along its edges.
 void DrawSoftPolygon(TBitmap& mask, const std::vector<TPoint>& points)
 {
     DrawPolygon(mask, points);

@@ -4,7 +4,7 @@
 
 namespace
 {
-// The fill: source(x, y) gives its colour at a pixel of the layer and, as the fourth byte, its weight.
+// What a fill consists of: source(x, y) gives a colour, with its weight as the fourth byte.
 auto Colour(TColor color)
 {
     return [pixel = WithAlpha(PixelOf(color), 255)](int, int) { return pixel; };
@@ -29,7 +29,7 @@ double WeightOf(double opacity, uint8_t selected, TPixel32 fill)
     return opacity * selected / 255 * (fill.a / 255.0);
 }
 
-// A clear pixel takes the colour of the fill whole, an opaque one by the weight alone.
+// A transparent pixel takes the whole colour of the fill, an opaque one only as much as the weight says.
 template <class Source, class Alpha>
 void FillLayer(TqzImageVcl& img, int index, double opacity, const Source& source, Alpha alpha)
 {
@@ -58,7 +58,7 @@ template <class Source> void FillMask(TqzImageVcl& img, int index, double opacit
     });
 }
 
-// How far a pixel is selected by its likeness to a colour; each channel counts by its share of that colour.
+// How far a pixel is selected, by its likeness to a colour. Channels count by their share of the colour.
 auto Likeness(TPixel color, TPixel tolerance)
 {
     const int sum = color.r + color.g + color.b;

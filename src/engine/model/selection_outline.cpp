@@ -18,7 +18,7 @@ bool On(uint8_t value)
     return value >= 128;
 }
 
-// Eight 2 x 2 windows side by side that hold no edge: all alike or all on.
+// Whether eight 2 x 2 windows side by side hold no edge: the pixels of each are all alike or all selected.
 bool Plain(const uint8_t* row, const uint8_t* below)
 {
     uint64_t a, b, c, d;
@@ -76,7 +76,8 @@ std::vector<TPoint> TraceShrunk(const TBitmap& mask, const TRect& whole, const T
     for (int x = part.left; x <= part.right; ++x)
         columns.push_back(int(int64_t(x) * mask.Width() / whole.Width()));
     const int left = std::max(columns.front() - 1, 0), right = std::min(columns.back() + 1, mask.Width());
-    // Of the rows under one row of the view; `every` has their neighbours too, and 0 beside the mask.
+    // For each column: the mask values of the rows under one row of the view, combined by or and by and.
+    // `every` includes the rows next to them, and is 0 beside the mask.
     std::vector<uint8_t> someRow(mask.Width()), everyRow(mask.Width() + 2);
     uint8_t *const some = someRow.data(), *const every = everyRow.data() + 1;
     std::vector<TPoint> points;
@@ -124,14 +125,14 @@ std::vector<TPoint> OutlineOf(const TqzImageVcl& img, const TSelRgn& sel)
     return Trace(scaled, {part.left, part.top}, whole.Width(), whole.Height());
 }
 
-// A selection of nothing is none.
+// Rebuilds the outline. An empty mask counts as no selection.
 void Outline(const TqzImageVcl& img, TSelRgn& sel)
 {
     sel.nPts = OutlineOf(img, sel);
     sel.nSeled = !sel.nPts.empty() || !SelectedBox(sel.nRgn).Empty();
 }
 
-// A line through each run of neighbours in a path, `factor` times as large and as wide.
+// Draws a line through each run of neighbouring points, enlarged by `factor` and `factor` pixels wide.
 void StrokeRuns(TBitmap& large, TPoint origin, int factor, const std::vector<TPoint>& path)
 {
     TCanvas canvas(large);
@@ -153,8 +154,8 @@ int Distance(TPoint a, TPoint b)
     return std::abs(a.x - b.x) + std::abs(a.y - b.y);
 }
 
-// The points that are not in the path yet, in an order that a removal changes: the last one takes the free
-// place. Each cell of a coarse grid lists its own, so that the nearest one is found without a look at all.
+// The points that are not in the path yet. When one is removed, the last one takes its place in the order.
+// Each cell of a coarse grid lists its points, so that the search for the nearest one looks at few.
 class TPool
 {
 public:

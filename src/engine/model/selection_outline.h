@@ -5,7 +5,7 @@
 
 #include <vector>
 
-// Row by row.
+// The points of the outline, row by row.
 std::vector<TPoint> TraceOutline(const TBitmap& mask);
 // Orders the points so that each is followed by the nearest of the rest. False, with nothing changed, for no
 // points or more than 60,000.

@@ -8,7 +8,7 @@
 
 namespace
 {
-// Away from the centre, or towards it when the value is negative.
+// Moves a coordinate away from the centre, or towards it when the value is negative.
 int Spread(int place, int centre, int value)
 {
     if (place < centre)
@@ -26,7 +26,7 @@ void SpreadPoints(std::vector<TPoint>& points, int value)
         point = {Spread(point.x, centre.x, value), Spread(point.y, centre.y, value)};
 }
 
-// What a transform takes of a mask: without the last row and column, but at least one pixel.
+// The part of a mask that is transformed: the selected box without its last row and column.
 TRect TakenBox(const TBitmap& mask)
 {
     const TRect box = SelectedBox(mask);
@@ -43,7 +43,8 @@ void StretchMask(TSelRgn& sel, int value)
     sel.nRgn = std::move(mask);
 }
 
-// A shape stays one: its points move, then it is drawn anew on the current layer.
+// Grows the selection, or shrinks it when the value is negative. The points of a shape are moved, then it is
+// drawn anew on the current layer; a mask is stretched.
 template <class F> bool Resize(TqzImageVcl& img, int value, F movecorners)
 {
     TSelRgn& sel = img.SelRgn;

@@ -25,7 +25,7 @@ bool HalfTone8(const TBitmap& source, TBitmap& target, int Nw, int Nh, const TWo
     return WinZoomBmp8Bit(source, target, Nw, Nh);
 }
 
-// In the order of the method lists.
+// The resampling methods, in the order in which dialogs list them.
 constexpr struct
 {
     TZoom pixels, alpha;
@@ -42,7 +42,7 @@ TBitmap Zoomed(TZoom zoom, const TBitmap& source, int width, int height, const T
     return target;
 }
 
-// Drawn anew with settings of the other size. Its letters keep their shape.
+// Scales the settings of a text layer and draws it anew. Its letters keep their proportions.
 TLayerState ZoomedText(const TqzLayer& layer, TSize size, const TWork& work)
 {
     if (size == SizeOf(layer.Data))
@@ -153,7 +153,7 @@ TLayerState Cropped(const TqzImageVcl& img, const TqzLayer& layer, const TRect& 
     return state;
 }
 
-// An adjustment layer needs no new mask.
+// Whether an adjustment layer needs no new mask.
 bool FitsCanvas(const TqzImageVcl& img, const TqzLayer& layer)
 {
     return !layer.UseMark || (layer.Mark.Width() == img.PicWidth && layer.Mark.Height() == img.PicHeight);

@@ -20,8 +20,8 @@ TLayerState StateOf(const TqzLayer& layer);
 // The mask as large as the pixels that it covers.
 TBitmap WholeMask(const TqzLayer& layer);
 
-// The planes of a layer take another frame, given in its pixels. New area has these colours, that of a mask
-// is white. The layer keeps its position.
+// Cuts or extends the planes of a layer to `frame`, given in the layer's pixels. New area gets these colours,
+// in a layer mask white. lx and ly do not change.
 void SetFrame(TqzLayer& layer, const TRect& frame, TColor color = clWhite, TColor alpha = clBlack);
 
 // The canvas and the pictures of the view take another size; layers and masks stay as they are. On failure

@@ -13,7 +13,7 @@ void TqzImageVcl::RefDraw()
     const TRect clip = Intersection(Intersection(View.clip, visible), picture);
     if (clip.Empty())
         return;
-    // Always the whole picture stretched, of which a part is drawn: so parts painted one by one fit together.
+    // The part is cut from a stretch of the whole picture, so that parts painted one by one fit together.
     TBitmap part = TBitmap::Raw(clip.Width(), clip.Height());
     const auto stretch = HighZoom && ZoomValue != 1 ? StretchHalfTone : StretchPlain;
     stretch(part, picture.Moved(-clip.left, -clip.top), ShowBmp, ShowBmp.Box());

@@ -80,7 +80,7 @@ private:
     std::mutex mutex;
     std::vector<TBlock> blocks; // the oldest first
     std::size_t total = 0;
-    std::atomic<std::size_t> used = 0; // by living bitmaps
+    std::atomic<std::size_t> used = 0; // bytes of all living bitmaps
 
     uint8_t* Remove(std::vector<TBlock>::iterator block, std::size_t& size)
     {
@@ -118,7 +118,7 @@ constexpr int Expand(int value, int bits)
     return value * 255 / ((1 << bits) - 1);
 }
 
-// Into a bitmap of 1, 4 or 8 bits.
+// Sets a pixel of a 1-, 4- or 8-bit bitmap to a palette entry.
 void PutEntry(TBitmap& bitmap, int x, int y, int entry)
 {
     const int bits = bitmap.Bits(), each = 8 / bits, shift = (each - 1 - x % each) * bits;
@@ -126,7 +126,7 @@ void PutEntry(TBitmap& bitmap, int x, int y, int entry)
     byte = (byte & ~(((1 << bits) - 1) << shift)) | entry << shift;
 }
 
-// Into a bitmap of more than 8 bits.
+// Sets a pixel of a bitmap of more than 8 bits.
 void PutColor(TBitmap& bitmap, int x, int y, TColor color)
 {
     const auto [b, g, r] = PixelOf(color);
@@ -170,7 +170,7 @@ void ToColors(const TBitmap& source, TBitmap& target)
     }
 }
 
-// In tiles, so that the rows of both bitmaps stay in the cache.
+// Works in tiles, so that the rows of both bitmaps stay in the cache.
 template <class T> void Turn(const TBitmap& source, TBitmap& target, int quarters)
 {
     constexpr int Tile = 32;
@@ -212,7 +212,7 @@ TBitmap TBitmap::Raw(int width, int height, int bits)
     bitmap.bits = bits;
     bitmap.stride = (bitmap.RowBytes() + 3) / 4 * 4;
     bitmap.data = Allocate(bitmap.stride * bitmap.height);
-    if (bits < 8) // pixels share their bytes
+    if (bits < 8) // PutEntry reads the byte that a pixel shares with others
         bitmap.Fill(0);
     return bitmap;
 }
@@ -342,7 +342,7 @@ void TBitmap::FillColor(TColor color)
     const TPixel pixel = PixelOf(color);
     if (bits == 24 && pixel.b == pixel.g && pixel.g == pixel.r)
         return Fill(pixel.b);
-    if (bits <= 8) // the entry in every place of a byte
+    if (bits <= 8) // a byte that repeats the entry for each of its pixels
         return Fill(NearestEntry(Palette(), 1 << bits, color) * (255 / ((1 << bits) - 1)));
     for (int x = 0; x < width; ++x)
         PutColor(*this, x, 0, color);

@@ -19,7 +19,7 @@ class TBitmap
 {
 public:
     TBitmap() = default;
-    // White, the fourth byte 0; an 8-bit bitmap has the grey palette.
+    // Makes a white bitmap. The fourth byte of 32-bit pixels is 0; an 8-bit bitmap has the grey palette.
     TBitmap(int width, int height, int bits = 24);
     TBitmap(const TBitmap& other);
     TBitmap(TBitmap&& other) noexcept;
@@ -33,7 +33,7 @@ public:
     int Height() const { return height; }
     int Bits() const { return bits; }
     std::size_t Stride() const { return stride; }
-    // A row without its padding.
+    // The bytes of a row without its padding.
     std::size_t RowBytes() const { return (std::size_t(width) * (bits == 15 ? 16 : bits) + 7) / 8; }
     bool Empty() const { return width == 0 || height == 0; }
     TRect Box() const { return {0, 0, width, height}; }
@@ -55,8 +55,8 @@ public:
 
     // Keeps the top-left content; new area is white with fourth byte 0. An equal size changes nothing.
     void SetSize(int width, int height);
-    // Keeps the picture, without dithering; a new fourth byte is 0. 8 bits take the palette that the bitmap
-    // had before, else the system's; 4 and 1 bits the basic colours.
+    // Converts the pixels without dithering; a new fourth byte is 0. 8 bits use the palette that the bitmap
+    // had before, else the system palette; 4 bits use the 16 basic colours, 1 bit black and white.
     void SetBits(int bits);
     // An 8-, 24- or 32-bit bitmap after 1 to 3 quarter turns clockwise; 8 bits get the grey palette.
     TBitmap Turned(int quarters) const;
@@ -101,7 +101,8 @@ inline TSize SizeOf(const TBitmap& bmp)
 // A copy of the pixels. The fourth byte of 32 bits is its alpha.
 QImage ImageOf(const TBitmap& bitmap);
 
-// Calls work with a pixel of the bitmap's type; not for other formats than 8, 24 and 32 bits.
+// Calls work with an empty pixel of the bitmap's type, so that a template can be chosen by it. Does nothing
+// for other formats than 8, 24 and 32 bits.
 template <class F> void WithPixelType(const TBitmap& bitmap, F work)
 {
     if (bitmap.Bits() == 8)
@@ -112,10 +113,10 @@ template <class F> void WithPixelType(const TBitmap& bitmap, F work)
         work(TPixel32());
 }
 
-// A part of a bitmap of at least 8 bits, in one colour where the bitmap has no pixels.
+// Copies a part of a bitmap of at least 8 bits. What lies outside the bitmap gets the colour `outside`.
 TBitmap PartOf(const TBitmap& bitmap, const TRect& part, TColor outside = clWhite);
 
-// The planes of a document: an 8-bit copy always carries the grey palette, so a byte is its value.
+// The type of a document's planes. It always has the grey palette, so a byte of an 8-bit plane is its grey.
 class TkvBitmapEx : public TBitmap
 {
 public:

@@ -7,11 +7,11 @@
 
 namespace
 {
-// What a drawn pixel becomes: (ground & keep) ^ flip, byte by byte.
+// A pixel that is drawn on becomes (pixel & keep) ^ flip, byte by byte.
 struct TInk
 {
     uint8_t keep[4]{}, flip[4]{};
-    bool covers = true; // leaves nothing of the ground
+    bool covers = true; // the old pixel does not matter
 };
 
 void RawColor(const TBitmap& bitmap, TColor color, uint8_t* raw)
@@ -28,7 +28,7 @@ void RawColor(const TBitmap& bitmap, TColor color, uint8_t* raw)
 
 TInk InkOf(const TBitmap& bitmap, TColor color, TPenMode mode)
 {
-    // For each mode the results for pen and ground 11, 10, 01, 00.
+    // The truth table of each mode: the resulting bit for pen and old pixel 11, 10, 01, 00.
     constexpr uint8_t results[] = {0b0000, 0b1111, 0b1010, 0b0101, 0b1100, 0b0011, 0b1101, 0b0100,
                                    0b1011, 0b0010, 0b1110, 0b0001, 0b1000, 0b0111, 0b0110, 0b1001};
     const auto result = [&](uint8_t pen, int ground) {
@@ -221,7 +221,7 @@ void Draw(TBitmap& bitmap, const TStroke& stroke, const TPen& pen, const TBrush&
 
 void DrawClosed(TBitmap& bitmap, TRegion inside, const TStroke& outline, const TPen& pen, const TBrush& brush)
 {
-    // Where the ground shows through, no pixel may be drawn twice.
+    // The other modes combine with the old pixel, so no pixel may be drawn twice.
     if (pen.Mode != pmCopy && brush.Style != bsClear)
         inside = Without(Without(inside, Sorted(outline.on)), Sorted(outline.off));
     Paint(bitmap, inside, brush, pen.Mode);
@@ -279,7 +279,7 @@ void TCanvas::RoundRect(const TRect& box, int cornerwidth, int cornerheight)
     const TRect edges{std::min(a.x, b.x), std::min(a.y, b.y), std::max(a.x, b.x), std::max(a.y, b.y)};
     if (edges.Empty())
         return;
-    // One row more on each side, so that no outline runs along the rim of the bitmap.
+    // Includes a row above and below the bitmap, so that no outline is drawn where the bitmap cuts the shape.
     const auto shape = [&](const TRect& grown, int by) {
         return RoundRectRows(grown, std::max(cornerwidth + 2 * by, 0), std::max(cornerheight + 2 * by, 0), -1,
                              target.Height() + 1);

@@ -118,7 +118,7 @@ public:
     void Ellipse(const TRect& box);
     void FillRect(const TRect& box);
     void FillRegion(const TRegion& region);
-    // The 4-connected area of the colour found at the seed takes the brush.
+    // Fills the area of one colour around (x, y) with the brush. It does not spread diagonally.
     void FloodFill(int x, int y);
 
     // Opaque copies; the fourth byte of the source is ignored.
@@ -134,6 +134,7 @@ private:
     TPoint position;
 };
 
-// Draws the rectangle `from` of the source into the rectangle `to` of the target. Swapped edges mirror.
+// Draws the rectangle `from` of the source into the rectangle `to` of the target. Swapped edges mirror. Plain
+// takes the nearest source pixel; HalfTone averages when it shrinks and interpolates when it enlarges.
 void StretchPlain(TBitmap& target, const TRect& to, const TBitmap& source, const TRect& from);
 void StretchHalfTone(TBitmap& target, const TRect& to, const TBitmap& source, const TRect& from);

@@ -11,8 +11,8 @@ int64_t FloorDiv(int64_t a, int64_t b)
     return a / b - (a % b != 0 && (a < 0) != (b < 0));
 }
 
-// Where a scan line meets the edges: the pixels right and left of each meeting point. Both grow with the
-// point, so each list can be sorted by itself.
+// The pixels to the right and to the left of each point where a row meets an edge. Sorted apart, both lists
+// still have the same order, that of the points.
 struct TCrossings
 {
     struct TPlace
@@ -23,7 +23,8 @@ struct TCrossings
     std::vector<TPlace> right, left;
 };
 
-// Pixel centres stand at 2x + centre in doubled coordinates. An edge holds its upper or its lower end.
+// The pixels inside a polygon. `centre` is 0 when its points stand on pixel centres and 1 when they stand on
+// pixel corners. An edge includes its upper or else its lower end; `boundary` adds the pixels on the edges.
 TRegion Scan(std::span<const TPoint> points, const TRect& box, int centre, bool upperend, bool boundary)
 {
     TCrossings crossings;
@@ -139,7 +140,7 @@ TRegion PolygonRegion(std::span<const TPoint> points)
 
 TRegion PolygonInside(std::span<const TPoint> points, const TRect& box)
 {
-    // A point on a horizontal edge or on a corner is inside for one of the two rules at most.
+    // The pixels that both scans find: one on a horizontal edge or on a corner is missing in one of them.
     const TRegion upper = Scan(points, box, 0, true, false);
     return Without(upper, Without(upper, Scan(points, box, 0, false, false)));
 }

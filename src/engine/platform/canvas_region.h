@@ -1,15 +1,16 @@
 #pragma once
-// Regions as sets: sorted by row and column, without overlaps.
+// Operations on regions that are sorted by row and column and have no overlaps.
 
 #include "platform/canvas.h"
 
-// Coordinates are clamped to this range, so that a product of three fits 64 bits.
+// Coordinates are clamped to this range, so that the products of two differences fit 64 bits.
 constexpr int Far = 1 << 29;
 inline TPoint Near(TPoint point)
 {
     return {std::clamp(point.x, -Far, Far), std::clamp(point.y, -Far, Far)};
 }
 
+// Sorts any spans and joins those that touch or overlap.
 TRegion Sorted(TRegion region);
 TRegion Without(const TRegion& region, const TRegion& hole);
 

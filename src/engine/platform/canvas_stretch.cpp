@@ -39,7 +39,7 @@ template <class S> void Put(TPixel32& to, S from)
     to = {color.b, color.g, color.r, 0};
 }
 
-// One direction of a stretch: the part of the target that is drawn, and the source pixel of each place.
+// One direction of a stretch: the part of the target that is drawn, and the source pixel of each pixel.
 struct TAxis
 {
     int length = 0, sourcelength = 0, sourcestart = 0, begin = 0;
@@ -132,7 +132,7 @@ struct TTaps
 {
     struct TTap
     {
-        int start, count; // in the source; the weights stand one after the other
+        int start, count; // of the source pixels, whose weights start at `weight`
         std::size_t weight;
     };
     std::vector<TTap> taps;
@@ -144,7 +144,7 @@ struct TTaps
         const int64_t t = axis.length, s = axis.sourcelength;
         for (int i = 0; i < axis.Count(); ++i) {
             const int64_t place = axis.Place(axis.first - axis.begin + i);
-            int64_t start, end; // the last one is inclusive
+            int64_t start, end; // end is inclusive
             std::size_t weight = weights.size();
             if (s > t) {
                 start = place * s / t;
@@ -167,7 +167,7 @@ struct TTaps
             }
             start += axis.sourcestart;
             end += axis.sourcestart;
-            // What reaches over the edge of the source counts for the pixel at the edge.
+            // The weight of places outside the source goes to the pixel at its edge.
             while (start < 0) {
                 weights[weight + 1] += weights[weight];
                 ++weight;

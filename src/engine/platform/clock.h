@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <optional>
 
-// A test's time; none outside tests.
+// Tests set this to choose the time.
 inline std::optional<int64_t> FixedTickCount;
 
 // Milliseconds since some moment in the past.

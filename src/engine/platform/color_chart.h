@@ -7,7 +7,7 @@
 
 constexpr int ChartColumns = 16, ChartRows = 5;
 
-// Entry 0 is the latest colour; the last entry is only kept in the file.
+// Entry 0 is the colour chosen last. The last entry is not shown, but belongs to the file of these colours.
 using TCustomColors = std::array<TColor, ChartColumns * ChartRows + 1>;
 
 inline TCustomColors ChartColors()

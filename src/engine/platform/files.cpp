@@ -30,7 +30,7 @@ QString Folder(const QString& path)
     return path.endsWith('/') ? path : path + '/';
 }
 
-// An own folder that nobody else can enter.
+// Makes a folder that only this user can enter. Returns false when the name belongs to somebody else.
 bool MakePrivate(const QString& path)
 {
     const QByteArray name = QFile::encodeName(path);
@@ -40,7 +40,8 @@ bool MakePrivate(const QString& path)
            ((about.st_mode & 0777) == 0700 || chmod(name, 0700) == 0);
 }
 
-// The system lifts the lock when its process ends, however it ends. -1 when somebody else holds it.
+// Locks a folder and returns its handle, or -1 when another process holds the lock. The system lifts the lock
+// when the process ends, even after a crash.
 int LockFolder(const QString& path, int how)
 {
     const int folder = open(QFile::encodeName(path), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
@@ -92,7 +93,7 @@ QString HistoryPath()
 
 QString MakeSessionFolder(const QString& parent)
 {
-    const int door = LockFolder(parent, LOCK_EX); // one at a time
+    const int door = LockFolder(parent, LOCK_EX); // one process at a time
     for (const QString& name : QDir(parent).entryList({"~kvimage??????"}, QDir::Dirs | QDir::NoSymLinks)) {
         const int left = LockFolder(parent + name, LOCK_EX | LOCK_NB);
         if (left < 0)

@@ -17,7 +17,7 @@ QString ContentRootPath();
 QString UserDataPath();
 // The folder for undo files, taken from the settings.
 QString HistoryPath();
-// This process's own subfolder of it. It is deleted at exit, or after a crash at the next start.
+// This process's own subfolder of HistoryPath. It is deleted at exit, or after a crash at the next start.
 QString SnapshotPath();
 // The temporary folder: private to the user and shared by both programs.
 QString GetTempDir();
@@ -25,8 +25,8 @@ QString GetTempDir();
 QString GetSystemDir();
 QString GetProgramFilesDir();
 
-// A new empty file "~kvimagetemp" + number + next in the folder, the temporary one by default. Nobody else
-// gets the same name. It is deleted when the program ends. Empty when none can be made.
+// Creates an empty file "~kvimagetemp" + number + `next` in the folder `nph`, by default the temporary one.
+// Nobody else gets the same name. It is deleted when the program ends. Returns an empty path on failure.
 QString kvGetTempFile(const QString& next, const QString& nph = {});
 void DeleteTempFile(const QString& path);
 void DeleteTempFiles();
@@ -54,8 +54,7 @@ private:
     QString path;
 };
 
-// A new folder that stays locked while this process lives. Those of the same kind that nobody holds any more
-// are deleted.
+// Makes a folder that stays locked while this process lives. Deletes those that ended processes have left.
 QString MakeSessionFolder(const QString& parent);
 
 // Finds the file or folder in any letter case and with either separator. If there is none, returns the path
@@ -69,7 +68,7 @@ qint64 FileSizeOf(const QString& path);
 // The last change in local time: years since 1980, month, day, hour, minute and half the seconds in 7, 4, 5,
 // 5, 6 and 5 bits.
 int32_t FileTimeOf(const QString& path);
-// The bytes that the user may still write on the disk of an existing path, else -1.
+// The bytes that the user may still write on the disk of a path; -1 when the path does not exist.
 qint64 DiskFreeOf(const QString& path);
 
 // Writes a file beside the target and puts it in its place when it is complete and safe on the disk. On

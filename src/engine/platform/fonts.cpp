@@ -13,7 +13,7 @@ const QString Sans = QStringLiteral("Noto Sans CJK SC"), Serif = QStringLiteral(
 struct TSubstitute
 {
     QString name, family;
-    bool listed;
+    bool listed; // offered in font lists
 };
 
 const std::vector<TSubstitute>& Substitutes()
@@ -49,7 +49,7 @@ bool Same(const QString& a, const QString& b)
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
 
-// Kept: a text dialog asks for each letter it draws.
+// The list is kept, since a text dialog asks for it with each letter that it draws.
 const QStringList& Families()
 {
     static const QStringList families = QFontDatabase::families();

@@ -13,5 +13,5 @@ bool FontInstalled(const QString& name);
 // missing family to the substitute.
 QString FontFamily(const QString& name);
 
-// Without its colour and angle.
+// The Qt font, which has no colour and no angle.
 QFont FontOf(const TFont& font);

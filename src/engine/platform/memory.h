@@ -6,10 +6,10 @@
 
 std::size_t MachineMemory(); // in bytes
 
-// A bitmap throws std::bad_alloc when all together would take more than this. Tests may lower it.
+// A new bitmap throws std::bad_alloc when all bitmaps together would take more bytes. Tests may lower this.
 std::size_t& MostBitmapBytes();
 
-// For an operation that can only fail for lack of memory.
+// Throws std::bad_alloc when an operation that can only fail for lack of memory has failed.
 inline void RequireMemory(bool done)
 {
     if (!done)

@@ -24,8 +24,8 @@ inline int Round(double value)
     return whole == static_cast<int>(whole) ? static_cast<int>(whole) : 0;
 }
 
-// The same without the detour through double, where 30 / 100 * 95 is 28.5 exactly. A template, so that whole
-// numbers still find the function above.
+// The same for long double: converted to double first, 30 / 100 * 95 would become exactly 28.5. This is a
+// template, so that integers still call the function above.
 template <std::same_as<long double> T> int Round(T value)
 {
     const long long whole = std::llrint(value);

@@ -36,8 +36,8 @@ TColor UnusedColor(const std::vector<bool>& visible, TColor wanted)
     return best.second;
 }
 
-// The square of each entry's way to the nearest point of a cube. Returns the least such square for the
-// farthest.
+// Writes to `nears` the squared distance of each entry to the nearest point of a cube. Returns the smallest
+// squared distance of any entry to its farthest point: an entry beyond that is never the nearest in the cube.
 KV_FAST static int WaysToCube(const TColor* palette, int count, int r, int g, int b, int edge,
                               int* __restrict nears)
 {

@@ -46,7 +46,7 @@ private:
 // Which entries the pixels of an 8-bit picture have.
 std::array<bool, 256> UsedEntries(const TBitmap& bmp);
 
-// A GIF file has one key colour for its clear pixels. This is the nearest to the wanted one that no visible
-// pixel has: `visible` holds an entry for each colour.
+// A GIF file has one key colour for its transparent pixels. This finds the colour nearest to `wanted` that no
+// visible pixel has. `visible` tells for each of the ColorCount colours whether a visible pixel has it.
 constexpr int ColorCount = 1 << 24;
 TColor UnusedColor(const std::vector<bool>& visible, TColor wanted);

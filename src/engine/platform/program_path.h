@@ -2,5 +2,5 @@
 
 #include <QString>
 
-// A test's folder in place of the program's; empty outside tests.
+// Tests set this to use another folder in place of the program's.
 inline QString FixedProgramPath;

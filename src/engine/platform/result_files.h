@@ -8,5 +8,5 @@
 
 // Makes sure that there is a folder of this name. Answers false for a link, "." and "..".
 bool MakeResultFolder(const QString& path);
-// As ReplaceFile, but takes the place of a link.
+// Like ReplaceFile, but replaces a link instead of the file that it points to.
 bool WriteResultFile(const QString& path, const QByteArray& content);

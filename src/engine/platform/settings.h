@@ -23,7 +23,7 @@ void RegWriteValues(const QString& section,
                     const QMap<QString, QString>& values); // writes the file only once
 void RegDelValue(const QString& section, const QString& name);
 
-// For numbers, these two never throw: a value that cannot be read gives the default, a failed write false.
+// Read and write a number without throwing: an unreadable value gives the default, a failed write false.
 int Setting(const QString& section, const QString& name, int otherwise);
 bool SetSetting(const QString& section, const QString& name, int value);
 

@@ -11,7 +11,7 @@ namespace
 struct TReading
 {
     int value = 0;
-    bool whole = false; // nothing is left over
+    bool whole = false; // the number takes up the whole text
 };
 
 int DigitOf(QChar c)
@@ -138,7 +138,8 @@ QString DecodeText(const QByteArray& bytes)
 {
     if (const auto marked = QStringConverter::encodingForData(bytes))
         return QStringDecoder(*marked)(bytes);
-    QStringDecoder utf8(QStringConverter::Utf8, QStringConverter::Flag::Stateless); // no open end
+    // Stateless: an incomplete character at the end is an error.
+    QStringDecoder utf8(QStringConverter::Utf8, QStringConverter::Flag::Stateless);
     const QString text = utf8(bytes);
     return utf8.hasError() ? FromAnsi(bytes) : text;
 }

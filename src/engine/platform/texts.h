@@ -1,5 +1,5 @@
 #pragma once
-// Numbers and the old 8-bit encoding (code page 936) as texts.
+// Converts texts to and from numbers and the old 8-bit encoding (code page 936).
 
 #include <QByteArray>
 #include <QString>
@@ -25,7 +25,7 @@ int LenientInt(const QString& text);
 
 // Characters that the code page lacks become "?".
 QByteArray ToAnsi(const QString& text);
-// Ends before the first character that does not fit whole.
+// At most maxBytes. A character that does not fit whole is left out.
 QByteArray ToAnsi(const QString& text, int maxBytes);
 QString FromAnsi(const QByteArray& bytes);
 

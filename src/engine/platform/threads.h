@@ -6,11 +6,11 @@
 int MachineThreads();
 
 // Splits the rows 0 .. rows - 1 into n (at most 16) equal bands, the remainder in the last one, runs
-// work(first, last exclusive) on them side by side and returns when all are done. A band that gets no
-// thread runs on the caller. An exception of a band is thrown again here, after the join.
+// work(first, last exclusive) on them side by side and returns when all are done. A band for which no thread
+// can be started runs on the calling thread. An exception of a band is thrown again after all have ended.
 void RunBands(int rows, int n, const std::function<void(int first, int last)>& work);
 
-// The same for rows that take unequal time: strips of so many rows, each for the next thread that is free.
+// The same for rows that take unequal time: each free thread takes the next strip of `height` rows.
 void RunStrips(int rows, int height, int n, const std::function<void(int first, int last)>& work);
 
 // Builds a second variant of a hot kernel for newer processors and chooses at run time. The bytes stay the

@@ -10,7 +10,7 @@
 
 namespace
 {
-// What a tap adds for the sum g of its two pixels: trunc(share * g), all in 16 bits.
+// The weight of one distance: Of(g) is trunc(share * g) for the sum g of its two pixels, in 16 bits.
 class TTap
 {
 public:
@@ -39,7 +39,7 @@ private:
     uint16_t whole = 0, high, low; // the rest in units of 2^-19
 };
 
-// The centre and one tap for each distance, cut where the tails hold less than 1/510 of the mass.
+// The taps for the distances 0, 1, 2 and so on, up to where about 1/510 of the bell curve is left.
 std::vector<TTap> BuildGaussKernel(double radius, int maxtaps)
 {
     std::vector<float> weights(maxtaps + 1);

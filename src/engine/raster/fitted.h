@@ -2,6 +2,7 @@
 
 #include "platform/bitmap.h"
 
-// The size that fills the box and keeps the proportions, and a picture brought to it.
+// The largest size that fits into the box and keeps the picture's proportions.
 TSize Fitted(TSize picture, TSize box);
+// The picture in that size, with white behind its transparent pixels.
 TBitmap FittedOnWhite(TBitmap picture, TSize box);

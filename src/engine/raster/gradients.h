@@ -18,6 +18,6 @@ void DrawGradientAngleMirror(TStops Stops, TCanvas& Canvas, double Fraction, int
 
 bool MirrorBmp24H(TBitmap& Bitmap);
 
-// Bands of Count rows or columns, each a ramp that ends at Color2.
+// Bands of Count rows or columns, each a gradient from Color1 that ends at Color2.
 bool DrawBlindsH(TBitmap& Bitmap, int Count, TColor Color1, TColor Color2);
 bool DrawBlindsV(TBitmap& Bitmap, int Count, TColor Color1, TColor Color2);

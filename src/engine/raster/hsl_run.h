@@ -14,6 +14,6 @@ struct THslRun
 void ToHSL(const TPixel* pixels, int count, THslRun& run);
 void ToRGB(const THslRun& run, int count, TPixel* pixels);
 
-// Moves every pixel by its share of the three amounts. The hue turns at most once; one that is then still out
-// of range gives black.
+// Adds to each pixel its share of the amounts h, s and l. A hue out of range is moved by 360 degrees once;
+// one that is still out of range gives black.
 void ShiftHSL(THslRun& run, const TFour* shares, double h, double s, double l);

@@ -40,7 +40,7 @@ template <int Channels, int Factor> void BoxReduce(TBitmap& Bitmap)
     Bitmap = std::move(small);
 }
 
-// Where each row or column of a sheared picture reads: whole steps back and the share of one more.
+// How far a row or column of a sheared picture is moved: whole pixels and a part of one more.
 struct TShift
 {
     int whole;
@@ -57,7 +57,8 @@ std::vector<TShift> Shifts(int count, int value)
     return shifts;
 }
 
-// At the edges of a mask some of the four neighbours are background: the first case that applies.
+// At the edges of a mask some of the four neighbours count as background. Returns a bit for each of these, in
+// the order of the terms below; the first case that applies decides.
 int BackgroundTerms(int sx, int sy, int W, int H)
 {
     enum
@@ -174,7 +175,7 @@ struct TRuns
     int Count() const { return columns ? mask.Width() : mask.Height(); }
     int Extent() const { return columns ? mask.Height() : mask.Width(); }
 
-    // Line k from p up to `end`, soft at its start. It clears the start of the next line.
+    // Draws line k from p up to `end`, soft at its start. Go in order: it clears the start of the next line.
     void Draw(int k, double p, int start, int end)
     {
         if (columns)
@@ -200,6 +201,7 @@ struct TRuns
     }
 };
 
+// How the lines of a trapezoid lie. Complement draws what is left of each line, to be inverted afterwards.
 enum TPlacement
 {
     Centred,
@@ -301,7 +303,7 @@ bool DrawEllipseMask8(TBitmap& Bitmap)
 {
     MakeMask(Bitmap);
     Bitmap.Fill(0);
-    // The pass along the longer side comes second and leaves out its first lines.
+    // The lines across the longer side come first. Those along it follow, without the first ones.
     const bool wide = Bitmap.Width() > Bitmap.Height();
     TRuns{Bitmap, wide}.Ellipse(0);
     TRuns{Bitmap, !wide}.Ellipse(std::min(Bitmap.Width(), Bitmap.Height()) / 6);
@@ -373,8 +375,8 @@ void CreateRoundRectBmp(int RWidth, int RHeight, TBitmap& OutBitmap)
     MakeMask(OutBitmap);
     OutBitmap.Fill(255);
 
-    // The quarters stand one pixel further out; where two of them do not fit, they are squeezed into the
-    // halves.
+    // The quarters of the ellipse stand one pixel further out. Where two of them do not fit side by side,
+    // each is squeezed into its half.
     struct TEnds
     {
         int first, last;
@@ -413,7 +415,7 @@ void kvMakeGoodBmp2(TBitmap& SrcBmp, uint8_t CorV)
     for (int y = 1; y + 1 < before.Height(); ++y) {
         const uint8_t *above = before.Row(y - 1), *row = before.Row(y), *below = before.Row(y + 1);
         uint8_t *const up = SrcBmp.Row(y - 1), *const middle = SrcBmp.Row(y), *const down = SrcBmp.Row(y + 1);
-        // Eight pixels at a time inside the area and outside it.
+        // Eight pixels at a time are skipped where nothing can change.
         const auto alike = [&](const uint8_t* bytes, uint8_t value) {
             uint64_t eight;
             std::memcpy(&eight, bytes, 8);

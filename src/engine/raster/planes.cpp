@@ -2,7 +2,7 @@
 
 #include "platform/threads.h"
 
-// In plain bytes: the compiler makes poor vector code of the pixel records here.
+// Copies plain bytes, since the compiler makes poor vector code of the pixel records here.
 KV_FAST void JoinRow(const TPixel* colors, const uint8_t* alpha, TPixel32* __restrict row, int count)
 {
     const auto* const from = reinterpret_cast<const uint8_t*>(colors);

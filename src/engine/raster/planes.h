@@ -6,5 +6,5 @@
 void JoinRow(const TPixel* colors, const uint8_t* alpha, TPixel32* row, int count);
 void SplitRow(const TPixel32* row, TPixel* colors, uint8_t* alpha, int count);
 
-// Both planes have one size.
+// Both planes must have the same size.
 TBitmap Joined(const TBitmap& colors, const TBitmap& alpha, int threads);

@@ -6,7 +6,7 @@
 class TRowProgress
 {
 public:
-    // Every `step` rows; `done` is added to the row's number.
+    // Reports every `step` rows. `done` is added to the row's number.
     TRowProgress(const TWork& owner, bool wanted, int rowcount, int step = 1, int done = 1)
         : work(owner), on(wanted && owner.Threads < 2), rows(rowcount), step(step), done(done)
     {

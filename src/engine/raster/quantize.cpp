@@ -85,7 +85,7 @@ TPalette CreateYh256Pal(TBitmap& bmp, bool ref)
     return palette;
 }
 
-// The likeliest low nibble, which does not come again.
+// The channel value with the most frequent low nibble. That nibble is removed from the counts.
 static int TakeLikeliest(int high, std::array<uint32_t, 16>& counts)
 {
     const auto most = std::max_element(counts.begin(), counts.end());
@@ -111,7 +111,7 @@ TPalette BuildOptimizedPalette(const TBitmap& bmp)
         palette[s] = ColorOf(red, green, TakeLikeliest(index / 256, cell.Blue));
     }
 
-    // One black is enough; any colour of the picture does for the others.
+    // One black is enough. Random colours of the picture replace the others and what occurs twice.
     const auto anypixel = [&] { return ColorOf(bmp.Pixel(Random(bmp.Width()), Random(bmp.Height()))); };
     const auto begin = palette.begin(), end = palette.end();
     const auto black = std::find(begin, end, clBlack);

@@ -2,13 +2,13 @@
 
 #include "platform/bitmap.h"
 
-// The cell of the coarse grid for the upper halves of the channels.
+// The number of a cell in a grid of 16 x 16 x 16 colours. Each channel is given by its upper four bits.
 constexpr int PackColor444(int red, int green, int blue)
 {
     return red | green << 4 | blue << 8;
 }
 
-// The palette of the 256 most frequent colours of a coarse grid. The bitmap becomes 24-bit; with ref its
+// A palette for the 256 cells of this grid that have the most pixels. The bitmap becomes 24-bit; with ref its
 // pixels take their nearest palette colour.
 TPalette CreateYh256Pal(TBitmap& bmp, bool ref);
 

@@ -31,7 +31,7 @@ void TGrid::SetBelow(TPixel32 pixel)
 
 namespace
 {
-// The processor does not foresee the step to the next row of a tile.
+// Fetches a row of a tile in advance: the hardware prefetcher misses the step to it.
 [[gnu::always_inline]] inline void Prefetch(const TBitmap& plane, int x, int y, int count)
 {
     const int bytes = plane.Bits() / 8;
@@ -52,7 +52,7 @@ KV_FAST void Fetch(const TGrid& grid, const double* X, const double* Y, int coun
     int64_t at[TileWidth];
     for (int i = 0; i < count; ++i)
         at[i] = int64_t(int(Y[i])) * stride + 4 * int64_t(int(X[i]));
-    // Neighbours in the target may lie far apart in the source. The next row will want the line below.
+    // The next row will need the source line below. Its pixels may lie far apart, so they are fetched now.
     for (int i = 0; i < count; ++i)
         __builtin_prefetch(origin + at[i] + (Mixing + 1) * stride);
     for (int i = 0; i < count; ++i)
@@ -60,7 +60,7 @@ KV_FAST void Fetch(const TGrid& grid, const double* X, const double* Y, int coun
             std::memcpy(around[row][i], origin + at[i] + row * stride, 4 * Mixing);
 }
 
-// One channel between the neighbours; at(column, row) gives their values.
+// Interpolates one channel. at(column, row) gives the values of the neighbours.
 template <TMixing Mixing, class Real, class F> Real Between(Real fx, Real fy, const F& at)
 {
     if constexpr (Mixing == Bilinear) {
@@ -76,7 +76,7 @@ template <TMixing Mixing, class Real, class F> Real Between(Real fx, Real fy, co
     }
 }
 
-// The pixel i of a run. `doubt` tells that a channel lies nearer to a half than single precision can tell.
+// Interpolates pixel i of a run. `doubt` tells that a channel is too close to a half for single precision.
 template <TMixing Mixing, class Real>
 uint32_t Mixed(const TNeighbours<Mixing>& around, int i, double x, double y, int& doubt)
 {
@@ -94,7 +94,8 @@ uint32_t Mixed(const TNeighbours<Mixing>& around, int i, double x, double y, int
     return pixel;
 }
 
-// Single precision is twice as fast and gives the same bytes, but for the few in doubt.
+// Single precision is twice as fast and nearly always gives the same bytes. The few pixels in doubt are
+// computed again in double precision.
 template <TMixing Mixing>
 [[gnu::flatten]] KV_FAST void Blend(const TNeighbours<Mixing>& around, const double* X, const double* Y,
                                     int count, uint32_t* __restrict result)

@@ -13,8 +13,8 @@ struct TTarget
     TBitmap* alpha;
 };
 
-// Both planes of the source side by side in 32 bits. The edge pixels are repeated around it, so that every
-// neighbour of a place exists.
+// Colours and alpha of the source in one 32-bit picture. Its edge pixels are repeated around it, so that
+// every position has all its neighbours.
 struct TGrid
 {
     int width, height;
@@ -44,7 +44,7 @@ void MixRow(const TGrid& grid, const double* X, const double* Y, int count, cons
             int y);
 
 // Rewrites the target in tiles, so that the source pixels of one stay in the cache. places(y, first, last, X,
-// Y) gives the places of the pixels first .. last - 1 of a row and may narrow these ends before.
+// Y) writes the source positions of the pixels first .. last - 1 of a row. It may narrow first and last.
 template <TMixing Mixing, class F>
 void Remap(const TGrid& grid, const TTarget& target, int threads, F&& places)
 {

@@ -13,7 +13,7 @@
 
 namespace
 {
-// Builds the target aside; a target that had the depth before keeps its palette.
+// Fills a new bitmap, which replaces the target on success. A target that was 8-bit before keeps its palette.
 template <class F> bool Build(TBitmap& target, int bits, int width, int height, F&& fill)
 {
     try {
@@ -29,7 +29,7 @@ template <class F> bool Build(TBitmap& target, int bits, int width, int height, 
     }
 }
 
-// From a source of the same depth.
+// The same from a source that must have the depth of the target.
 template <class F>
 bool Build(const TBitmap& source, TBitmap& target, int bits, int width, int height, F&& fill)
 {
@@ -95,7 +95,7 @@ void Bilinear(const TBitmap& source, TBitmap& target, TWork work = {}, int done 
     const TRect to = whole.value_or(target.Box());
     const auto columns = BilinearPlaces(source.Width(), to.Width(), -to.left, target.Width());
     const auto rows = BilinearPlaces(source.Height(), to.Height(), -to.top, target.Height());
-    work.Threads = 1; // it stays on the calling thread, and so it can tell how far it is
+    work.Threads = 1; // all work is done on the calling thread, so progress can be shown
     const TRowProgress progress(work, Exceeds(source, 1'920'000) || Exceeds(target, 1'920'000),
                                 target.Height(), 1, done);
     for (int y = 0; y < target.Height(); ++y) {
@@ -105,8 +105,8 @@ void Bilinear(const TBitmap& source, TBitmap& target, TWork work = {}, int done 
     }
 }
 
-// The mean of bilinear samples one source pixel apart; the last one of each direction counts by the
-// remainder.
+// The mean of bilinear samples one source pixel apart. The last sample of each direction has the weight of
+// the part that the target pixel still covers.
 template <int Channels> void AreaMean(const TBitmap& source, TBitmap& target)
 {
     const int right = source.Width() - 1, bottom = source.Height() - 1;
@@ -162,7 +162,7 @@ double Outer(double u)
     return 4 - (8 * u - 5 * u * u + u * u * u);
 }
 
-// Positions are kept as Place, weights as Weight.
+// Place and Weight are the types, float or double, in which positions and weights are stored.
 template <class Place, class Weight>
 std::vector<TTaps> EnlargingTaps(int length, int newlength, int first, int count)
 {
@@ -260,7 +260,7 @@ struct TReduction
     };
     float scale; // source pixels for each target pixel
     int samples; // one source pixel apart
-    float last;  // what the last sample counts
+    float last;  // weight of the last sample
     std::vector<TPlace> places;
 
     TReduction(int length, int newlength) : scale(double(length) / newlength), places(newlength)
@@ -283,7 +283,7 @@ struct TReduction
     }
 };
 
-// Bytes under such weights add up exactly in single precision.
+// Whether bytes with these weights add up exactly in single precision.
 bool AreShort(const std::array<float, 4>& weights)
 {
     return std::ranges::all_of(weights, [](float weight) { return weight * 4096 == Trunc(weight * 4096); });
@@ -303,7 +303,7 @@ KV_FAST void AddSamples(const std::array<const Sample*, 4>& lines, const std::ar
 }
 
 // Rounds sum / area without the division. The quotient of two floats is a half or lies at least 2^-25 beside
-// it, so that multiples of 2^-30 tell the two apart. A sum of very many samples drifts, also beyond 255.
+// it, so rounding to multiples of 2^-30 first keeps the two apart. A sum of very many samples can exceed 255.
 KV_FAST void Means(const float* __restrict sums, float area, int count, uint8_t* __restrict result)
 {
     const double factor = 1 / double(area), grid = 3 << 21;
@@ -311,9 +311,8 @@ KV_FAST void Means(const float* __restrict sums, float area, int count, uint8_t*
         result[x] = std::min(RoundInRange(sums[x] * factor + grid - grid), 255);
 }
 
-// Fills a target row from the lines that line(y) gives for source rows: one run of samples after the other
-// for the steps 0, 1, ... within a target pixel.
-// The sums hold a piece of the row at a time.
+// Fills a target row. line(y) gives the samples of a source row: sample 0 of all target pixels, then sample
+// 1, and so on. `sums` holds one piece of the target row at a time.
 template <class F>
 void ReducedRow(const TReduction& across, const TReduction& down, int y, int bottom, int count, F&& line,
                 std::vector<float>& sums, uint8_t* result)
@@ -440,7 +439,7 @@ bool qzZoomBmpBest(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const
     });
 }
 
-// Unlike the colours, a plane that grows in one direction only is sampled at single points in the other.
+// Unlike the colours above, a plane that grows in one direction and shrinks in the other is not averaged.
 bool qzZoomBmpBest8(const TBitmap& srcbmp, TBitmap& dstbmp, int Nw, int Nh, const TWork& work)
 {
     return Resample(srcbmp, dstbmp, 8, Nw, Nh, [&](TBitmap& result) {

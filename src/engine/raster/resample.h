@@ -30,6 +30,7 @@ bool ResampleBicubic24(const TBitmap& Source, TBitmap& Target, int a, int b);
 bool ResampleBilinear24(const TBitmap& Source, TBitmap& Target, int a, int b);
 bool ResampleBilinear8(const TBitmap& Source, TBitmap& Target, int a, int b);
 bool Resample32(const TBitmap& Source, TBitmap& Target, int a, int b);
-// The part that the target covers of the source resampled into `whole`, which must contain the target's box.
+// These resample the source to the rectangle `whole` but compute only the part in the target's box, which
+// must lie within `whole`.
 void ResamplePartBicubic24(TBitmap& target, const TRect& whole, const TBitmap& source);
 void ResamplePartBilinear24(TBitmap& target, const TRect& whole, const TBitmap& source);

@@ -16,7 +16,7 @@ struct TAngle
 {
     double degrees;
     bool quarter; // a whole number of quarter turns
-    int quarters; // the whole ones in it
+    int quarters; // whole quarter turns in the angle
 
     TAngle(int value, bool tenths)
     {
@@ -92,7 +92,7 @@ private:
     double p, m;
 };
 
-// The four neighbours of a source position and what they count.
+// The four neighbours of a source position and their weights.
 struct TSample
 {
     const uint8_t *upper, *lower; // rows
@@ -105,7 +105,8 @@ struct TSample
                               d * lower[next + channel]));
     }
 
-    // The outer rows and columns fade to 0; the left and the top edge go before the others.
+    // Makes the edges of the picture fade out: neighbours there lose their weight. In a corner the left and
+    // the top edge take precedence.
     void Soften(bool left, bool top, bool right, bool bottom)
     {
         if (left || top) {

@@ -4,7 +4,7 @@
 
 #include <array>
 
-// Fields are of single precision; what is computed between them is of double precision.
+// All fields have single precision, all calculations double precision.
 
 namespace
 {
@@ -55,7 +55,7 @@ private:
     using TValues = std::vector<float>;
     int NP;
     TValues Px, Py, Ax, Ay, Bx, By, Cx, Cy;
-    TValues k;                  // length of a chord by the length of the next one
+    TValues k;                  // length of a chord divided by that of the next one
     std::array<TValues, 3> Mat; // below, on and above the diagonal
 
     void Generate()
@@ -97,7 +97,7 @@ private:
         }
     }
 
-    // Ten sweeps, each on the values of the one before: the curves are those of this error.
+    // Solves the equations approximately, in ten sweeps. The curves depend on the error that remains.
     void MatrixSolve(TValues& B) const
     {
         const int n = NP;

@@ -5,6 +5,6 @@
 #include <span>
 #include <vector>
 
-// The polyline of a smooth curve through all points, about one point for four pixels. Inner control points
-// stand twice. At most MaxIndex + 1 points come out; an equal neighbour counts once.
+// The polyline of a smooth curve through all points, about one point for every four pixels and at most
+// MaxIndex + 1. It holds inner control points twice. Equal neighbours among the given points count once.
 std::vector<TPoint> SplineToPoints(std::span<const TPoint> Points, int MaxIndex = 100000);

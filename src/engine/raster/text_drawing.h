@@ -5,12 +5,13 @@
 // The point of an ellipse at an angle in degrees, 0 at the top, clockwise.
 TPoint ArcPoint(int CX, int CY, double Angle, int RX, int RY);
 
-// Turned by Angle degrees, counter-clockwise; the canvas keeps a clear brush.
+// Draws a text turned by Angle degrees counter-clockwise. The brush of the canvas becomes clear.
 void TextOutAngle(double Angle, TCanvas& Canvas, int X, int Y, const QString& Text);
 
 int TextCharCount(const QString& Text);
 
-// StartAngle -1 centres the text on the top, -3 on the bottom, -2 fits the radius to a full circle.
+// Draws a text around a circle. StartAngle -1 centres it on the top, -3 on the bottom; -2 chooses the radius
+// so that the text fills the circle.
 bool DrawTextOnArc(TCanvas& Canvas, const QString& Text, int CX, int CY, int Radius, int Spacing,
                    double StartAngle, bool Reverse);
 

@@ -16,12 +16,12 @@ struct TToneCurve
     std::vector<TPoint> Polyline() const;   // from the first point to the last; it may leave 0..255
     std::array<uint8_t, 256> Table() const; // the output level of each input level
 
-    // Moves the point that is near in x, or an end point, there; else inserts one, unless the curve has
-    // `most` already. Answers the index of the point, -1 without one.
+    // Moves the control point with a near x, or an end point, to `point`. Without one it inserts a new
+    // control point, unless there are `most` already. Returns the index of the control point, or -1.
     int AddPoint(TPoint point, int most);
-    // Gives a point another x, 8 from its neighbours; without room for that it keeps its x. Where the two
-    // limits cross, a dragged point keeps the distance on its left and a typed one on its right.
+    // Moves a control point to another x, at least 8 from its neighbours. Where they are too close, a
+    // dragged point keeps the distance on its left, a typed one on its right; without any room it stays.
     void MovePoint(int index, int x, bool typed);
-    // Of more than `most` points the first ones and the last remain.
+    // Keeps at most `most` control points: the first ones and the last.
     void Shorten(int most);
 };

@@ -7,12 +7,12 @@
 
 namespace
 {
-// Lines run across the narrowing: columns for the right and left side, rows for the other two.
+// The lines that get shorter towards the short side: columns when that is the right or left side, else rows.
 struct TLines
 {
     int length, count;                 // of a line, and how many there are
     std::vector<double> extent, start; // of each line
-    std::vector<double> reach;         // how far the place across the lines is covered
+    std::vector<double> reach;         // for each place along the lines: how many of them cover it
 
     TLines(TTrapezoidSide side, int length, int count, int shortside) : length(length), count(count)
     {
@@ -39,8 +39,7 @@ struct TLines
     }
 };
 
-// Where the pixels of a row come from. The lines are rows or columns, their full ends stand at the start or
-// at the end.
+// The source positions of a row of pixels. Columns: the lines are columns. FromStart: the first is longest.
 template <bool Columns, bool FromStart>
 KV_FAST void PlaceRow(const TLines& lines, int y, int first, int last, double* __restrict X,
                       double* __restrict Y)

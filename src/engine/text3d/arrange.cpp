@@ -45,7 +45,7 @@ QPainterPath Band(const TTrack& track, TBar bar, double from, double to, int pie
 void Set(TArranged& text, const std::vector<TLetter>& letters, double gap, const TTrack& track)
 {
     constexpr int PiecesPerLetter = 8;
-    double along = 0, start = 0; // of the letter, and of those before it that share its bars
+    double along = 0, start = 0; // where the letter begins, and where the first one that shares its bars does
     int shared = 0;
     for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
         const QTransform place = track(along + letter->width / 2).translate(-letter->width / 2, 0);
@@ -85,8 +85,8 @@ TArranged Lines(const std::vector<TLine>& lines, TTextSpacing space, int align, 
     return text;
 }
 
-// About its middle. It takes the room in which it clears its neighbours: beside it as long as it stands,
-// above and below it when it lies.
+// Turns a letter about its middle and gives it the width at which it clears the next one, which is turned
+// alike. Standing letters would touch with their sides, lying ones with top and bottom.
 void Turn(TLetter& letter, int degrees)
 {
     constexpr double clearance = 0.1; // of an em
@@ -159,7 +159,7 @@ TArranged Ring(const TLine& line, double gap, double radius, double start, bool 
     return text;
 }
 
-// As large as the text needs; its last word does not run into the first one.
+// A full circle, as large as the text needs. A gap separates the last word from the first one.
 TArranged Circle(const TLine& line, double gap, double start, bool inside)
 {
     const auto inword = [](const TLetter& letter) { return !letter.square && !letter.Blank(); };

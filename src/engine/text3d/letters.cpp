@@ -32,7 +32,7 @@ struct TFace
     {
         qt.setHintingPreference(QFont::PreferNoHinting);
         qt.setKerning(kerning);
-        // Any letter spacing keeps "ffi" three letters, each of which can be placed on its own.
+        // Any letter spacing switches ligatures off: "ffi" stays three letters, each placed on its own.
         qt.setLetterSpacing(QFont::PercentageSpacing, 100);
         const QFontMetricsF metrics(qt);
         blank.em = qt.pixelSize();
@@ -75,7 +75,7 @@ QPainterPath Outline(const QTextLine& line, int from, int to, QPointF start)
     return outline;
 }
 
-// slot: the face of each character.
+// `slot` holds the index of each character's face.
 TLine Paragraph(const QString& text, const std::vector<TFace>& faces, const uint8_t* slot)
 {
     QList<QTextLayout::FormatRange> formats;
@@ -117,7 +117,7 @@ TLine Paragraph(const QString& text, const std::vector<TFace>& faces, const uint
     return result;
 }
 
-// As tall as its letters; an empty one keeps its height.
+// A line as tall as its letters. Without letters it has the height of the paragraph.
 TLine LineOf(std::vector<TLetter> letters, const TLine& paragraph)
 {
     if (letters.empty())

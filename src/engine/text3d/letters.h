@@ -40,6 +40,6 @@ struct TLine
 // One line for each paragraph. Kerning is for letters that stay side by side on their baseline.
 std::vector<TLine> Paragraphs(const TkvFont& font, const QString& text, bool kerning);
 
-// The number of the letter that follows each line when lines longer than `limit` break; 0 sets none.
+// The index after the last letter of each line, when lines longer than `limit` are broken. 0 means no limit.
 std::vector<size_t> LineEnds(const std::vector<TLetter>& letters, double gap, double limit);
 std::vector<TLine> Wrapped(const std::vector<TLine>& paragraphs, double gap, double limit);

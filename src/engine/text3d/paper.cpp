@@ -6,7 +6,7 @@
 
 namespace
 {
-// Larger pictures are covered piece by piece.
+// Large pictures are drawn in square pieces of this many pixels a side.
 constexpr int Piece = 4096;
 
 TDrawn Blank(int width, int height, int degrees)
@@ -16,7 +16,7 @@ TDrawn Blank(int width, int height, int degrees)
         if (double(width) * height > LargestArea)
             throw std::bad_alloc();
     };
-    check(); // what is too large has no turned size
+    check(); // the turned size of a huge sheet would overflow
     AcRevolveWidth(width, height, degrees, width, height);
     check();
     TDrawBudget::Charge(double(width) * height);
@@ -77,7 +77,7 @@ void TPaper::Cover(TColor color, const QRectF& reach, const std::function<void(Q
     for (int top = all.top(); top <= all.bottom(); top += Piece) {
         for (int left = all.left(); left <= all.right(); left += Piece) {
             const QRect part = QRect(left, top, Piece, Piece) & all;
-            QImage coverage(part.size(), QImage::Format_RGB32); // the painter's fastest
+            QImage coverage(part.size(), QImage::Format_RGB32); // the painter's fastest format
             if (coverage.isNull())
                 throw std::bad_alloc();
             coverage.fill(Qt::black);

@@ -16,20 +16,20 @@ QRectF BoundsOf(const TShapes& shapes);
 
 constexpr int FinestSmoothing = 3; // 0 gives hard edges
 
-// White and clear at first.
+// The planes to draw on: white and transparent at first.
 class TPaper : public TDrawn
 {
 public:
-    // For a frame of a sheet; turned, it is as large as a turned bitmap would be. What is too large throws
-    // std::bad_alloc.
+    // Holds the part `frame` of the sheet on which texts are arranged, turned by `degrees`. It is as large as
+    // a turned bitmap of that size would be. What is too large throws std::bad_alloc.
     TPaper(const QRect& frame, int degrees, int smoothing);
 
     QTransform view; // from the sheet onto the paper
 
-    // What paint() covers with white takes the colour. Nothing is covered outside `reach`.
+    // Draws in a colour what paint() draws in white, as far as it lies within `reach`.
     void Cover(TColor color, const QRectF& reach, const std::function<void(QPainter&)>& paint);
     void Fill(TColor color, const TShapes& shapes, const QBrush& brush = Qt::white);
-    // Lays a colour over a pixel, as far as the smoothing lets it.
+    // Lays a colour over a pixel. The smoothing rounds `share`, from 0 to 255, to the steps that it allows.
     void Mix(int x, int y, TPixel color, int share);
 
 private:

@@ -3,12 +3,12 @@
 
 #include "text3d/text_settings.h"
 
-// How much each of these grows. Letters keep their shape, so theirs may be another factor.
+// The factors by which a text grows. Letters keep their proportions, so they have a single factor.
 struct TTextScale
 {
     float letters;
     double across, down; // distances in the picture
 };
 
-// The lines go on breaking where they did, if there is a line width for it.
+// Lines still break at the same letters, if there is a line width for which they do.
 void ScaleText(TkvFont& font, TqzGraphic& graphic, const TTextScale& scale);

@@ -5,12 +5,12 @@
 
 namespace
 {
-// Samples for a pixel in each direction; pixels of a tile.
+// Fine: samples for each pixel in each direction. Side: pixels along the side of a tile.
 constexpr int Fine = 4, Side = 128;
 
 struct TCorner
 {
-    double x, y, near; // near grows towards the viewer and is even across the screen
+    double x, y, near; // near grows towards the viewer and changes evenly across the screen
 };
 
 // What changes evenly from one row of samples to the next.
@@ -55,7 +55,7 @@ struct TWall
 
     TPixel32 color;
     QRect reach;
-    std::array<TSlope, 4> first, last; // columns; of each the innermost one holds
+    std::array<TSlope, 4> first, last; // columns; the greatest `first` and the least `last` apply
     TSlope near;                       // in column 0
     double across, farthest, nearest;  // its step to the next column, and its limits
 };
@@ -98,7 +98,7 @@ public:
         }
     }
 
-    // light(): the colour at a sample; one for a whole pixel is enough.
+    // light(place) gives the colour at a sample. It is called once for each pixel.
     template <class F> void Draw(const TFace& face, F&& light)
     {
         const QRect reach = face.path.boundingRect().toAlignedRect() & box;
@@ -156,7 +156,7 @@ private:
     }
 };
 
-// Colours are worked on as red, green and blue from 0 to 255. Below 0 towards black, above 0 towards white.
+// Moves a colour (red, green and blue from 0 to 255) towards black for an amount below 0, else towards white.
 QVector3D Toned(const QVector3D& color, double amount)
 {
     return amount < 0 ? color * (1 + amount) : color + (QVector3D(255, 255, 255) - color) * amount;
@@ -230,7 +230,7 @@ double TSolid::Facing(const QVector3D& point, const QVector3D& normal) const
 TPixel TSolid::Lit(TColor own, const QVector3D& point, const QVector3D& normal) const
 {
     QVector3D color(RedOf(own), GreenOf(own), BlueOf(own));
-    if (set.UseTex && IsDark(color)) // black metal is steel
+    if (set.UseTex && IsDark(color)) // black metal looks like steel
         color = Toned(color, 0.5);
     if (normal.z() == 0) {
         // Walls are darker than faces, but those of dark letters lighter: the two never merge.

@@ -1,5 +1,5 @@
 #pragma once
-// Line and fill styles in the order of the dialogs' lists. Texts and templates store their places here.
+// Line and fill styles in the order of the dialogs' lists. Texts and templates store their index.
 
 #include "platform/canvas.h"
 

@@ -58,7 +58,7 @@ TDrawn DrawGraphic(const TqzGraphic& graphic, bool line)
         look.fill = bsClear;
         look.pen = look.pen == psInsideFrame ? psSolid : look.pen;
     }
-    // Level and upright edges cover whole pixels.
+    // Shifted by half a pixel, level and upright edges of an odd width cover whole pixels.
     const double half = look.width % 2 == 1 && look.pen != psInsideFrame ? 0.5 : 0;
     const auto at = [&](int point, double shift) {
         return QPointF(graphic.pts[point].x + shift, graphic.pts[point].y + shift);
@@ -148,7 +148,7 @@ TDrawn DrawText(const TkvFont& font, const TqzGraphic& graphic)
     const int degrees = LayerAngle(font) % 360;
     if (!TrimTextLayer)
         return drawn(frame, degrees);
-    // Trimmed first and turned then, a text is as large as its turned picture.
+    // The text is trimmed before it is turned, which gives it the size of its turned picture.
     const TDrawn upright = drawn(frame, 0);
     const TRect kept = KeptOf(upright.alpha, free);
     if (degrees == 0)

@@ -76,7 +76,7 @@ void SetWrapAround(TkvFont& font, const TWrapAround& around)
 
 // ---- The shape record of plain text
 
-constexpr int EdgeMark = 888; // its ptsCount says that the edge counts
+constexpr int EdgeMark = 888; // as ptsCount it says that the record holds an edge
 
 TTextEdge EdgeOf(const TkvFont& font, const TqzGraphic& graphic)
 {

@@ -21,8 +21,8 @@ enum TTextStyle : int16_t
 int LayerAngle(const TkvFont& font);
 void SetLayerAngle(TkvFont& font, int degrees);
 
-// Plain text in a style with an angle: that of the line, that of each letter, or where the circle starts,
-// counted from its top.
+// The angle of plain text in a style that has one: that of the line, that of each letter, or where the circle
+// starts, counted from its top.
 int StyleAngle(const TkvFont& font);
 void SetStyleAngle(TkvFont& font, int degrees);
 

@@ -32,7 +32,7 @@ struct TVertex
     QPointF at, from;
 };
 
-// Always from the upper end, so that both triangles of an edge find the same place.
+// The place on an edge at height y. Starting from its upper end, both triangles get the same result.
 TVertex OnEdge(const TVertex& upper, const TVertex& lower, double y)
 {
     const double share = (y - upper.at.y()) / (lower.at.y() - upper.at.y());
@@ -63,7 +63,7 @@ TPixel32 Sample(const TBitmap& picture, QPointF place)
     return std::bit_cast<TPixel32>(bytes);
 }
 
-// Only its rows from `first` to before `last`.
+// Draws a triangle, but only its rows from `first` to `last` - 1.
 void DrawTriangle(const TBitmap& picture, std::array<TVertex, 3> corners, TBitmap& made, int first, int last)
 {
     std::ranges::sort(corners, {}, [](const TVertex& corner) { return corner.at.y(); });

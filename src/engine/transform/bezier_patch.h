@@ -18,7 +18,7 @@ struct TBezierPatch
 using TMesh = std::vector<std::vector<QPointF>>;
 TMesh MeshOf(const TBezierPatch& patch, TSize size, int threads);
 
-// Of a 32-bit picture; all four bytes are 0 where the mesh does not reach. Later cells cover earlier ones.
+// Stretches a 32-bit picture over the mesh. Bytes beside the mesh are 0. Later cells cover earlier ones.
 TBitmap Distorted(const TBitmap& picture, const TMesh& mesh, int threads);
 
 // The layer keeps its size and place.

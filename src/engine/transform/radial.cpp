@@ -19,7 +19,7 @@ struct TCircle
 
     TCircle(int width, int height) : cx(width / 2), cy(height / 2), radius(std::min(width, height) / 2) {}
 
-    // How far the pixels nearer to the centre than the radius reach to both sides; below 0 for none.
+    // How far a row of the circle reaches to both sides of the centre; below 0 for a row outside the circle.
     int Reach(int y) const
     {
         const int64_t left = int64_t(radius) * radius - int64_t(y - cy) * (y - cy);
@@ -27,8 +27,8 @@ struct TCircle
     }
 };
 
-// The distance from the centre goes by a logarithm or by its inverse. Angles are held in single precision:
-// the exact rays are turned by the error of that.
+// The distance from the centre changes by a logarithm or by its inverse. The result is defined with angles in
+// single precision, so the exact ray is turned by the error of its angle.
 template <bool Bulge, bool Whole>
 KV_FAST void PinchRow(const TCircle& circle, int width, int height, double k, int row, int first, int last,
                       double* __restrict X, double* __restrict Y)
@@ -48,8 +48,8 @@ KV_FAST void PinchRow(const TCircle& circle, int width, int height, double k, in
     }
 }
 
-// The rows of a picture that stands on its head become rings, its columns rays. Outside them the edge may be
-// repeated.
+// The rows of the picture, which must be upside down, become rings, its columns rays. Outside the rings the
+// edge pixels may be repeated.
 KV_FAST void PolarRow(const TCircle& circle, int width, int height, bool repeat, int row, int first, int last,
                       double* __restrict X, double* __restrict Y)
 {
@@ -65,7 +65,7 @@ KV_FAST void PolarRow(const TCircle& circle, int width, int height, bool repeat,
     }
 }
 
-// Whole positions take single pixels.
+// Whole rounds the positions, so that each pixel is the copy of a single one.
 template <TMixing Mixing, bool Whole = false>
 void Pinch(const TGrid& grid, const TTarget& target, int value, int threads)
 {
@@ -113,7 +113,7 @@ void Polar(const TGrid& grid, const TTarget& target, uint8_t extra, int threads)
 // Changes a square picture of each plane in place.
 using TSquareWarp = std::function<void(TBitmap& colors, TBitmap& alpha)>;
 
-// The new planes may be the old ones.
+// newcolors and newalpha may be the given planes.
 bool InSquare(const TBitmap& colors, const TBitmap& alpha, TSize size, const TWork& work,
               const TSquareWarp& warp, TBitmap& newcolors, TBitmap& newalpha)
 {
@@ -141,7 +141,7 @@ bool WarpLayer(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap
     });
 }
 
-// The last selected column and row stay out, unless the layer ends before them.
+// The last selected column and row are left out, unless the layer ends before them.
 bool WarpSelection(TqzImageVcl& img, int index, const TSquareWarp& warp)
 {
     if (!Fits(img, index, PixelsOf(img, index)) || !img.SelRgn.nSeled)

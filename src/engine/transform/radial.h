@@ -3,8 +3,9 @@
 
 #include "model/document.h"
 
-// One bitmap within the largest circle around its centre: value below 0 pinches, above 0 bulges, 0 answers
-// false. Source and target may be one bitmap, else they have one size. Nearest pixel, bilinear, bicubic.
+// Change a bitmap within the largest circle around its centre: a value below 0 pinches, above 0 bulges, 0
+// answers false. jiyaorg takes the nearest pixel, jiya is bilinear, jiyaBest bicubic. Source and target may
+// be the same bitmap, else they must have the same size.
 bool jiyaorg(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads = 1);
 bool jiyaorg8bit(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads = 1);
 bool jiya(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads = 1);
@@ -12,9 +13,8 @@ bool jiya8bit(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads = 1
 bool jiyaBest(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads = 1);
 bool jiyaBest8bit(const TBitmap& srcbmp, TBitmap& dstbmp, int value, int threads = 1);
 
-// The ellipse in the layer, or in the selected part of it. srcbmp and srcbmp1 are copies of the layer's
-// pixels and alpha plane from before; only the operations on the whole layer read them. bestjl keeps edges
-// sharp.
+// Pinch or bulge the ellipse that fills the layer, or its selected part. srcbmp and srcbmp1 are copies of the
+// layer's pixels and alpha plane from before, which only LayerJiYa reads. bestjl keeps edges sharp.
 bool LayerJiYa(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int Value,
                bool bestjl);
 bool LayerJiYaWithSelrgn(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1,

@@ -48,7 +48,8 @@ struct TTurn
     }
 };
 
-// A text that stood aslant before takes less room than its turned picture would: both share their middle.
+// The place of a text that was drawn anew within the room of its turned picture. A text that stood aslant
+// before can take less room; both have the same centre.
 TRect InMiddle(TSize room, const TBitmap& text)
 {
     return text.Box().Moved((room.width - text.Width()) / 2, (room.height - text.Height()) / 2);

@@ -1,6 +1,6 @@
 #pragma once
-// Layers and documents turn; the canvas changes its size. Angles are in degrees, with useFloat in tenths;
-// positive turns clockwise on screen.
+// Turns layers and documents, and changes the size of the canvas. Angles are in degrees, with useFloat in
+// tenths; positive turns clockwise on screen.
 
 #include "model/document.h"
 

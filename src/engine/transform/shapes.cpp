@@ -322,7 +322,7 @@ bool SqueezeColumns(TqzImageVcl& img, int index, const TSources& from, const TLa
                          RunsOf(layout, from.colors.Width(), from.colors.Height(), side), edge);
 }
 
-// What is left of a warp whose layout is unknown.
+// For an unknown layout: fills and clears the layer without a shape.
 bool OnlyClear(TqzImageVcl& img, int index, const TSources& from)
 {
     return ToShape(img, index, from, {}, [](const TTarget&) {});
@@ -330,7 +330,7 @@ bool OnlyClear(TqzImageVcl& img, int index, const TSources& from)
 
 // ---- Trapezoids
 
-// The short side lies above or below the picture, or at its left or right.
+// The length of the trapezoid's short side, at most that of the picture's side which it shortens.
 int ShortSide(const TBitmap& source, int opn, int length)
 {
     const bool horizontal = opn == 0 || opn == 2 || opn == 4 || opn == 7 || opn == 8 || opn == 11;
@@ -369,7 +369,7 @@ KV_FAST void PlaceRow(int width, int height, double chord, const double* heights
     }
 }
 
-// Below the last source row lies the background.
+// Squeezes rows and columns at once. Places below the last source row mix with the background colour.
 bool ToShapeBothWays(TqzImageVcl& img, int index, const TSources& from, const TEdge& edge,
                      const std::vector<double>& widths, const std::vector<double>& heights)
 {

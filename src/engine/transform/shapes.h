@@ -5,7 +5,8 @@
 
 #include "model/document.h"
 
-// H squeezes each row, V each column. The layouts opn are in the order of the dialogs' lists.
+// Rhombus (LingXing), ellipse, triangle (SanjiaoXing) and parallelogram (PingXingSiBanXing). H squeezes each
+// row, V each column. The layouts opn are in the order of the dialogs' lists.
 bool LayerToLingXingH(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcmark, bool Cls,
                       bool clsmark, TColor bkcor);
 bool LayerToLingXingV(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcmark, bool Cls,
@@ -22,7 +23,7 @@ bool LayerToPingXingSiBanXingH(TqzImageVcl& img, int index, const TBitmap& Srcbm
 bool LayerToPingXingSiBanXingV(TqzImageVcl& img, int index, const TBitmap& Srcbmp, const TBitmap& SrcMark,
                                bool Cls, bool ClsMark, TColor BkCor, uint8_t opn);
 
-// Trapezoids of twelve kinds; HighLn is the length of the short side. HV squeezes both ways, kinds 0 to 3
+// Trapezoids (TiXing) of twelve kinds; the short side is HighLn long. HV squeezes both ways, kinds 0 to 3
 // only.
 bool LayerToTiXingH(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcmark, bool Cls,
                     bool ClsMark, TColor BkCor, uint8_t opn, int HighLn);
@@ -31,12 +32,12 @@ bool LayerToTiXingV(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TB
 bool LayerToTiXingHV(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcmark, bool Cls,
                      bool ClsMark, TColor BkCor, uint8_t opn, int HighLn);
 
-// Both ways at once.
+// These squeeze rows and columns at once.
 bool LayerToEllipseEx(TqzImageVcl& img, int index, const TBitmap& Srcbmp, const TBitmap& Srcbmp8,
                       TColor BkCor, bool usebkcor, bool delbk, bool ReSetEdge);
 bool LayerToLingXingEx(TqzImageVcl& img, int index, const TBitmap& Srcbmp, const TBitmap& Srcbmp8,
                        TColor BkCor, bool usebkcor, bool delbk, bool ReSetEdge);
-// The layer grows by the offsets: HValue moves the top row to the right, VValue the left column down,
-// negative values the opposite ones.
+// A parallelogram by shearing. The layer grows by the offsets: HValue moves the top row to the right, VValue
+// the left column down; negative values move the opposite row or column.
 bool layerToPingXingSiBianXingEx(TqzImageVcl& img, int index, const TBitmap& SrcBmp, const TBitmap& SrcMark,
                                  bool Cls, bool ClsMark, TColor bkCor, int HValue, int VValue);

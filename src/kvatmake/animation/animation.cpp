@@ -97,7 +97,7 @@ static TBitmap Stretched(const TBitmap& src, TSize size)
     return dst;
 }
 
-// A pixel is clear when more than half of it is. The key colour mixes into no other.
+// Resamples a picture. A pixel turns clear when over half of it was. Other colours never mix with the key.
 static TShown Smoothed(const TShown& picture, TSize size, int threads)
 {
     if (picture.Clear.Empty())

@@ -12,7 +12,7 @@
 
 namespace kvatmake
 {
-// Its text is for the user.
+// An error whose text is shown to the user.
 struct TAnimationError : std::runtime_error
 {
     explicit TAnimationError(const QString& text) : std::runtime_error(text.toStdString()) {}
@@ -74,7 +74,7 @@ struct TAmnrcd
 struct TAnimation
 {
     int AWidth = 0, AHeight = 0; // the canvas
-    int FrameLoopCnt = 0;        // 0 is endless; -1 as a file without a count: played once
+    int FrameLoopCnt = 0;        // 0 is endless; -1, as in a file without a count: played once
     int Selid = 0;
     std::vector<TAmnrcd> Frames = {};
 
@@ -87,7 +87,7 @@ struct TAnimation
     TAmnrcd& AddBmp(TBitmap bmp, int Sp, bool ntm = false);
     TAmnrcd& InsertBmp(TBitmap bmp, int Sp, int index, bool ntm = false);
     TAmnrcd& AddBehindSelected(TBitmap bmp, int Sp, bool ntm = false);
-    // Selects the frame that takes its place, or the last.
+    // Deletes a frame. Selects the one that takes its place, or the last.
     void DelBmp(int Index);
     // Scales the canvas and all frames, or nothing.
     void ReSetAmnSize(int NewWidth, int NewHeight, bool useHighZoom, const TWork& work = {});
@@ -95,10 +95,9 @@ struct TAnimation
 
 // The frame strip can show no more than this. Tests may lower it.
 inline int MostFrames = 200'000;
-// For the start of long work: throws when so many frames are too many, or in this size too much for the
-// memory.
+// Call it before long work. Throws when there would be too many frames, or too many pixels for the memory.
 void RequireRoom(double frames, TSize size = {});
-// A scaled place stays within the nine digits that a user can type, so that a size can be added to it.
+// Rounds a scaled place. It stays within the nine digits that a user can type, so that a size can be added.
 int RoundPlace(double place);
 
 // One frame with the delay 50 on a canvas of its size.

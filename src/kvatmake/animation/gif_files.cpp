@@ -22,7 +22,7 @@ static std::optional<TPoint> FindEntry(const TBitmap& image, int entry)
     return found;
 }
 
-// A frame is transparent by colour, so no visible pixel may have the colour of the transparent entry.
+// Gives the transparent entry a colour that no visible pixel has, since our frames are transparent by colour.
 static void MakeUnique(TBitmap& image, int entry)
 {
     const auto used = UsedEntries(image);
@@ -100,7 +100,7 @@ void AddPreviewGifFrame(TGIFImage& gif, const TBitmap& frame, int delay)
     AddGIFFrame(gif, ReduceColors(frame, OptimizedPalette(frame), true), false, dmNone, delay, 0, 0, 0);
 }
 
-// Only pixels of the key colour take its grey.
+// Converts a picture to greys. Only pixels of the key colour get the grey of that colour.
 static TBitmap InGreys(const TBitmap& picture, std::optional<TColor> key)
 {
     const int clear = key ? LumaOf(PixelOf(*key)) : -1;

@@ -6,7 +6,7 @@
 
 namespace kvatmake
 {
-// A file as its own animation, with its loop count and as many frames as are sound.
+// Opens a file with its loop count. If a frame is damaged, only those before it are kept.
 TAnimation OpenAnimation(const QString& filename, const TWork& work = {});
 
 TGIFImage GifOrError(const QString& filename, TTruncated truncated = TTruncated::Refuse,

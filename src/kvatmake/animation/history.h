@@ -7,14 +7,14 @@
 namespace kvatmake
 {
 bool SaveProject(const TAnimation& amn, const QString& filename);
-// A damaged file gives false and changes nothing. With the serials that the saved pictures had, none is read
-// twice, and none that the animation still holds.
+// Returns false, with nothing changed, for a damaged file. `serials` are those of the saved pictures: with
+// them no picture is read twice, and none that the animation still holds.
 bool LoadProject(TAnimation& amn, const QString& filename, const std::vector<uint64_t>& serials = {});
 
 class TAnimationHistory
 {
 public:
-    // The oldest of five snapshots makes room. On failure all go, since Undo must not skip a command.
+    // Keeps the last five snapshots. On failure all are dropped, since Undo must not skip a command.
     bool AddHistory(const TAnimation& amn);
     bool UnDoHistory(TAnimation& amn);
     QStringList Files() const; // oldest first

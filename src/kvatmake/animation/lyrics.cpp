@@ -10,7 +10,7 @@ namespace kvatmake
 {
 namespace
 {
-// The number in two places of a text; a stray character counts as 0.
+// The number that two digits of a text make; any other character counts as 0.
 int TwoDigits(const QString& text, int at)
 {
     return LenientInt(text[at]) * 10 + LenientInt(text[at + 1]);

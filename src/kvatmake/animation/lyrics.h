@@ -20,6 +20,6 @@ struct TLRCList
     std::vector<TLRCRcd> LRCs;             // in the order of their times
 };
 
-// Without lines when the file is missing. Throws std::runtime_error (UTF-8) when it cannot be read.
+// Returns an empty list when the file is missing. Throws std::runtime_error (UTF-8) when it cannot be read.
 TLRCList LoadLyricsFile(const QString& filename);
 }

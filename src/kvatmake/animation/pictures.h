@@ -17,9 +17,9 @@ inline bool Exceeds(TSize picture, TSize canvas)
 TBitmap In24Bits(TBitmap bmp);
 // A part of a picture of any depth, in 24 bits.
 TBitmap Cropped(const TBitmap& bmp, const TRect& box);
-// Bicubic, from any depth to 24 bits. `Fitted` of ui/file_preview.h gives a size that keeps the proportions.
+// Bicubic, from any depth to 24 bits. `Fitted` of raster/fitted.h gives a size that keeps the proportions.
 TBitmap Resampled(const TBitmap& src, TSize size, int threads = 1);
-// Upright and on white, in 24 bits. Nothing when the file cannot be read.
+// Reads a picture upright and on white, in 24 bits. Returns nothing when the file cannot be read.
 std::optional<TBitmap> LoadPictureFile(const QString& path);
 
 // Whether the picture has so many colours that it should be dithered.

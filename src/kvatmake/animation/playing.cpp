@@ -111,7 +111,7 @@ private:
     std::map<std::pair<int, TLook>, int> names;
 };
 
-// The frame of `before` that each frame was, else -1.
+// For each frame, which frame of `before` it was; -1 for a new one.
 std::vector<int> OriginsOf(const TAnimation& before, const TAnimation& amn)
 {
     std::vector<int> origins(amn.Frames.size(), -1);
@@ -149,7 +149,7 @@ void Mend(TAnimation& amn, int index, const TShown& picture, TPlayer& player)
         return;
     TAmnrcd& frame = amn.Frames[index];
     TAmnrcd* const previous = index > 0 ? &amn.Frames[index - 1] : nullptr;
-    if (previous && previous->Alone) { // so it may leave the canvas in any way
+    if (previous && previous->Alone) { // so its disposal may be chosen freely
         const TDisposalMethod own = previous->nDisposal;
         for (const TDisposalMethod disposal : {dmNone, dmBackground, dmPrevious}) {
             previous->nDisposal = disposal;

@@ -11,21 +11,21 @@ struct TShown
 {
     TBitmap Colors = {};  // 24 bits
     TBitmap Clear = {};   // 8 bits: 1 for a clear pixel, else 0; empty when all are visible
-    TColor Key = clBlack; // that the clear pixels have: of the earliest frame that still shows
+    TColor Key = clBlack; // the colour of the clear pixels: that of the earliest frame that still shows
 };
-// Whether they have the same visible pixels.
+// Whether two pictures have the same visible pixels.
 bool LooksLike(const TShown& a, const TShown& b);
 
 // What a frame draws, by numbers that can be compared.
 using TLook = std::array<int64_t, 6>;
 
-// Going through the frames in order draws each only once, also when frames are replaced on the way.
+// Draws frames as they play. Asked for in order, each is drawn only once, even when some are replaced.
 class TPlayer
 {
 public:
     // The frame as it plays, in the size of the canvas.
     TShown Play(const TAnimation& amn, int index);
-    // Pixels of earlier frames show in it.
+    // Whether pixels of earlier frames show in this one.
     bool BuildsOnOthers(const TAnimation& amn, int index);
 
 private:
@@ -50,8 +50,8 @@ void StorePicture(TAmnrcd& frame, TShown picture);
 // The frame with this picture of the whole canvas. KeepPlaying sees to it that no other frame shows in it.
 TAmnrcd Whole(TAmnrcd frame, TShown picture);
 
-// After frames of `before` were inserted, deleted, moved or made whole: all that are left play as they did.
-// Those that would not are made whole; where another frame would show in a clear pixel, that one gets
-// dmBackground. When a command has only replaced pictures, later frames that build on them show that.
+// Call it after frames of `before` were inserted, deleted, moved or made whole: the others then play as they
+// did. A frame that would not is made whole; if another frame would show in its clear pixels, that one gets
+// dmBackground. After pictures were only replaced, it does nothing: later frames show the new ones.
 void KeepPlaying(const TAnimation& before, TAnimation& amn);
 }

@@ -5,9 +5,9 @@
 
 namespace kvatmake
 {
-// LCnt frames in a row; it divides their number.
+// Puts LCnt frames into each row. The number of frames must be a multiple of it.
 TBitmap OutFramesBmp(const TAnimation& amn, int LCnt);
-// The cells that fit whole. A cell is at most as large as the sheet.
+// Makes a frame of each complete cell. A cell is at most as large as the sheet.
 TAnimation AnimationOfSheet(const TBitmap& sheet, TSize cell, int delay);
 
 // What a name such as "cat_120x90_80.bmp" tells; 0 for what it does not.

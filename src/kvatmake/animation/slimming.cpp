@@ -40,7 +40,7 @@ TRect GetDiffRect(const TShown& before, const TShown& now)
     return bounds;
 }
 
-// No picture drawn over a visible pixel makes it clear.
+// Whether a visible pixel becomes clear, which no frame drawn on top can do.
 bool Clears(const TShown& before, const TShown& now)
 {
     for (int y = 0; y < now.Clear.Height(); ++y)
@@ -50,7 +50,7 @@ bool Clears(const TShown& before, const TShown& now)
     return false;
 }
 
-// The box of `now`, with its unchanged pixels in a key colour.
+// Stores the box of `now` in a frame, with unchanged pixels in a key colour.
 void StoreChanges(TAmnrcd& frame, const TShown& before, const TShown& now, const TRect& box)
 {
     TBitmap changes = Cropped(now.Colors, box);
@@ -85,12 +85,12 @@ std::vector<bool> SlimmableFrames(const TAnimation& amn, std::vector<TRect>& cha
         TShown now = player.Play(amn, i);
         const TAmnrcd &frame = amn.Frames[i], &previous = amn.Frames[i - 1];
         changed[i] = GetDiffRect(before, now);
-        // Transparent frames stay as they are, only the first one may keep what it shows.
+        // Transparent frames stay as they are. Only the first frame may get another disposal even so.
         slimmable[i] = !frame.nTransparent && (Keeps(previous) || !previous.nTransparent || i == 1) &&
                        !Clears(before, now);
         before = std::move(now);
     }
-    // One that is left alone needs the canvas as the frame before it leaves it now.
+    // A frame that is not slimmed needs the canvas that the frame before it leaves now.
     for (int i = count - 2; i > 0; --i) {
         const TAmnrcd& frame = amn.Frames[i];
         if (!slimmable[i + 1] && !Keeps(frame))
@@ -118,7 +118,7 @@ bool SlimFrames(TAnimation& amn, const TWork& work)
             continue;
         }
         TAmnrcd &previous = amn.Frames[place - 1], &frame = amn.Frames[place];
-        const bool last = i + 1 == count || slimmable[i + 1]; // nobody needs what it leaves
+        const bool last = i + 1 == count || slimmable[i + 1]; // no later frame needs the canvas it leaves
         const bool erases = !last && frame.nDisposal == dmBackground;
         const bool same = changed[i].Empty() && !erases;
         if ((!same || !last) && (place == 1 || !Keeps(previous)))

@@ -117,7 +117,7 @@ private:
     TForm1& main;
     TClipSource source;
     QTimer Timer1;       // runs while the video plays
-    QElapsedTimer since; // the video was at `from`
+    QElapsedTimer since; // the moment when the video was at `from`
     int from = 0;
 
     QLineEdit* const Edit1 = Edit(this, "Edit1");

@@ -38,9 +38,9 @@ struct TChange
 bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation& amn)>& work,
                      const TChange& how = {});
 
-// Seconds as a text and delays in hundredths; halves go to even. Nothing for a text that is no number.
+// Convert a delay in hundredths to a text in seconds and back; halves go to even. Empty if it is no number.
 QString DelayText(int delay);
 std::optional<int> DelayOf(const QString& seconds);
-// For the OK of a dialog: a text that is no number also gives an error box and gets the focus.
+// The same for the OK button of a dialog, with an error box and the focus on a text that is no number.
 std::optional<int> CheckedDelay(QLineEdit& edit);
 }

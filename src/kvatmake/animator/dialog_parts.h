@@ -29,7 +29,7 @@ inline QGridLayout* SizeRows(const QString& widthcaption, QWidget* width, const 
     return grid;
 }
 
-// For a time in seconds.
+// A field for a time in seconds.
 inline QLineEdit* DelayEdit(QWidget* parent, const QString& text)
 {
     QLineEdit* const edit = NumberEdit(parent, "Edit1", text);

@@ -26,7 +26,7 @@ TForm2::TForm2(TForm1& main, TAnimation amn)
     view->setWidget(Panel1);
     Panel1->setBackgroundRole(QPalette::Window);
     setWidget(view);
-    // The focus activates a document, so it must not come here from a control that is hidden or disabled.
+    // Getting the focus activates a document, so Qt must not pass it on from a hidden or disabled control.
     setFocusPolicy(Qt::ClickFocus);
     view->setFocusPolicy(Qt::ClickFocus);
     Image2->installEventFilter(this);
@@ -106,7 +106,7 @@ bool TForm2::eventFilter(QObject* watched, QEvent* event)
                static_cast<QMouseEvent*>(event)->button() == Qt::RightButton) {
         Main.PopupMenu("FrameMenu")->popup(QCursor::pos());
     } else {
-        // A press that is not taken sends its release to the parent.
+        // After a press that was not accepted, the release would go to the parent.
         return event->type() == QEvent::MouseButtonPress || event->type() == QEvent::ContextMenu;
     }
     return true;

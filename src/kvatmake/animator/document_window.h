@@ -9,8 +9,8 @@ namespace kvatmake
 {
 class TForm1;
 
-// One animation: the selected frame's own picture at its place on the canvas. TForm1::NewDocument makes it.
-// Commands change it through ChangeAnimation; who changes Amn directly calls Changed or Refresh.
+// The window of one animation, made by TForm1::NewDocument. It shows the selected frame's own picture at its
+// place on the canvas. Commands use ChangeAnimation; who changes Amn directly calls Changed or Refresh.
 class TForm2 : public TFileWindow
 {
 public:
@@ -26,7 +26,7 @@ public:
     void ShowBmp(); // only the picture
     void Select(int id);
 
-    void AddHistory(); // says when it cannot
+    void AddHistory(); // shows a message when it fails
     bool UnDoHistory();
 
     // The next click on the picture sets the sample point.

@@ -8,24 +8,24 @@ namespace kvatmake
 {
 // Opens a GIF file as a new document. Any other file is ignored without a message.
 bool LoadFileName(TForm1& main, const QString& filename);
-// The program's first parameter.
+// Opens the file that the program's first parameter names.
 void OpenCommandLine(TForm1& main, QString parameter);
 
-// Writes the document as a GIF file and leaves it as it is.
+// Writes the document as a GIF file. It does not count as saved.
 bool SaveGIF(TForm2& document, const QString& filename);
-// Afterwards the document is unchanged and named by the file.
+// The same, but then the document counts as saved and has the name of the file.
 bool SaveGIF1(TForm2& document, const QString& filename);
-// To its own file; an untitled document asks for one. False also when the user cancels.
+// Saves the document to its own file, or asks for one when it is untitled. False also when the user cancels.
 bool Save(TForm2& document);
 
 // LoadPictureFile for Perform: a file that cannot be read throws.
 TBitmap PictureOrError(const QString& path);
 
-// Empty when the user cancels.
+// Asks for the name of a file to save. Empty when the user cancels.
 QString AskSaveName(QWidget* parent, const TFileType& type, const QString& proposed);
 // Asks for a name and writes a BMP file.
 void SaveBitmapAs(TForm1& main, const TBitmap& bmp, const QString& proposed);
 
-// The types that the open dialogs list one by one, behind one for all these extensions.
+// What the open dialogs list: one type for all these extensions, then the common types one by one.
 std::vector<TFileType> PictureTypes(const QStringList& all);
 }

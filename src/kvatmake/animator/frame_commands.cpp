@@ -35,7 +35,7 @@ static void N6Click(TForm2& document)
     });
 }
 
-// In 24 bits.
+// The picture on the clipboard, in 24 bits.
 static std::optional<TBitmap> ClipboardPicture()
 {
     auto picture = GetBmpFromClipboard1();

@@ -51,7 +51,7 @@ TFrameStrip::TFrameStrip(TForm1& main) : QScrollArea(&main), main(main), Pb(Name
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Ignored);
     setMinimumSize(Slot, 120);
-    setFocusPolicy(Qt::ClickFocus); // a delay that is being typed goes to the frame before the click
+    setFocusPolicy(Qt::ClickFocus); // a click first ends the typing of a delay
     setWidget(Pb);
     horizontalScrollBar()->setSingleStep(Slot);
 }

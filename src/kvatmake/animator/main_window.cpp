@@ -48,7 +48,7 @@ TForm1::TForm1()
     ShowReady();
 
     MakeMenus();
-    // None is active for Qt while another program is in front; for us the last one stays so.
+    // While another program is in front, Qt reports no active window. We keep the last one.
     connect(Area, &QMdiArea::subWindowActivated, this, [this](QMdiSubWindow* window) {
         if (std::ranges::count(documents, window))
             SetActive(static_cast<TForm2*>(window));
@@ -95,7 +95,7 @@ TForm2& TForm1::NewDocument(TAnimation amn, const QString& path)
     document->docchanged = path.isEmpty();
     documents.push_back(document);
     Area->addSubWindow(document);
-    // A scroll bar takes room of its own, else it would call for the other one too.
+    // Adds room for a scroll bar that is needed, since it would otherwise make the other one necessary.
     const QSize wanted = document->sizeHint();
     const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent);
     const QSize bars(wanted.height() > Area->height() ? bar : 0, wanted.width() > Area->width() ? bar : 0);

@@ -27,7 +27,7 @@ public:
 
     TForm2* ActiveDocument() const { return active; } // null without one
     const std::vector<TForm2*>& Documents() const { return documents; }
-    // It is shown and active at once. Without a path it is untitled and changed.
+    // Opens an animation in a window of its own. Without a path it is untitled and counts as changed.
     TForm2& NewDocument(TAnimation amn, const QString& path = {});
     void Activate(TForm2& document);
     void Forget(TForm2& document); // it has closed

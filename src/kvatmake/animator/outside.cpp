@@ -22,7 +22,8 @@ QString GifOf(TForm2& document, const QString& copyname)
     return SaveGIF(document, copy) ? copy : QString();
 }
 
-// Code page 936 has more than gb2312, whose bytes all lie from A1 on.
+// Encodes a page in gb2312, other characters by their numbers. ToAnsi also encodes characters that gb2312
+// lacks, but with a byte below A1.
 QByteArray InGb2312(const QString& html)
 {
     QByteArray page;

@@ -23,7 +23,7 @@ std::optional<TLinkedWindow> FindKvImageWnd()
     return FindLinkedWindow("TForm1", EditorCaptionPart);
 }
 
-// An editor that has never run has not told its place; then it lies beside this program.
+// The editor stores its path when it runs. One that has never run is expected beside this program.
 QString EditorProgram()
 {
     const QString told = RegReadStr("Path", "AppEXE", {});
@@ -116,7 +116,7 @@ private:
     }
     bool Changed() const { return QFile::exists(EditFileName) && Stamp() != written; }
 
-    // By a message, else by a macro, else on the editor's command line.
+    // Gives the file to the editor: by a message, else by a macro, else on its command line.
     void HandOver()
     {
         const auto editor = FindKvImageWnd();

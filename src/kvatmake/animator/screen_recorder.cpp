@@ -62,7 +62,7 @@ bool MemoryIsLow()
     return all.contains(key) && std::atoll(all.constData() + all.indexOf(key) + key.size()) < LeastKilobytes;
 }
 
-// The settings of a recording. Its title strip drags it.
+// The settings of a recording, on a panel that is dragged by its title strip.
 class TRecordPanel : public QFrame
 {
 public:
@@ -241,7 +241,7 @@ private:
 
     // ---- The rectangle
 
-    // It stays on the screen.
+    // Sets the rectangle and keeps it on the screen.
     void SetArea(const QRect& wanted)
     {
         const QSize screen(tmpbmp.Width(), tmpbmp.Height()),

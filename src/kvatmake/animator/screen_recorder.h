@@ -4,10 +4,9 @@
 
 namespace kvatmake
 {
-// The last frame has been on the screen for so many more milliseconds, and now the capture is. It becomes a
-// frame only when it looks different.
+// Shows the last frame for `elapsed` more milliseconds, and adds the capture only if it looks different.
 void AddCapture(TForm2& document, TBitmap capture, int elapsed);
-// Below the outline, or wherever it stays out of the recording, if need be smaller. Without any room it lies
-// inside.
+// The place of the stop button: below the outline, else wherever it is not recorded, if need be smaller.
+// Without any room it lies inside.
 QRect StopButtonOf(const QRect& outline, const QRect& screen);
 }

@@ -55,7 +55,7 @@ struct TForm23 : TDialog
 };
 }
 
-// Beside the animation's file.
+// The proposed name of a sheet, beside the animation's file.
 static QString SheetName(const TForm2& document)
 {
     const TAnimation& amn = document.Amn;

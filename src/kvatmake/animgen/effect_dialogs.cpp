@@ -33,7 +33,7 @@ protected:
     TSweepFields AddSweep(const QString& label, const QString& caption, const QString& start,
                           const QString& end, int min, int max, TSweep sweep);
     void AddCommonRows();
-    void Finish(); // after the last row
+    void Finish(); // call it after adding the last row
     virtual TEffectRun Run() const;
 
     TForm2& document;

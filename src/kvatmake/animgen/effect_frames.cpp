@@ -14,7 +14,7 @@ namespace kvatmake
 {
 namespace
 {
-// What one frame is made with.
+// The values for one frame.
 struct TValues
 {
     int Value, Distance;
@@ -95,7 +95,7 @@ void Render(const TBitmap& source, TSize full, const TEffectRun& run, bool best,
         layer.Data = source;
         layer.mark8 = alpha;
         const TValues values = Scaled(ValuesOf(run, frame, full), run.Effect, full, SizeOf(source));
-        const bool idle = run.Effect == TEffect::Pinch && values.Value == 0; // it answers false too
+        const bool idle = run.Effect == TEffect::Pinch && values.Value == 0; // also gives false
         RequireMemory(Apply(*img, source, alpha, run, values, best) || idle);
         take(std::move(layer.Data));
     }

@@ -26,7 +26,7 @@ enum class TEffect
     SpinBlur
 };
 
-// Start may be greater than End.
+// A value that runs from Start to End. Start may be the greater one.
 struct TSweep
 {
     int Start = 0, End = 0;
@@ -39,11 +39,11 @@ struct TEffectRun
     TSweep Value;
     int Frames;
     TSweep Distance = {10, 100}; // of the motion blur
-    TPoint From = {}, To = {};   // the centre of zoom and spin blur, in the picture
+    TPoint From = {}, To = {};   // the path of the centre of a zoom or spin blur
     bool ColoredNoise = true;
 };
 
-// A menu item: its dialog, the limits of the value and the run that it starts with.
+// A menu item: its command and caption, the limits of the value and the initial settings.
 struct TEffectItem
 {
     const char *Handler, *Caption;
@@ -68,12 +68,12 @@ inline constexpr TEffectItem EffectItems[] = {
     {"N66Click", "旋转模糊效果动画", 1, 360, {TEffect::SpinBlur, {1, 60}, 10}},
 };
 
-// Hands over the frames in order. The picture has 24 bits.
+// Makes the frames and hands them to `take`, in order. The picture has 24 bits.
 void MakeEffectFrames(const TBitmap& picture, const TEffectRun& run,
                       const std::function<void(TBitmap)>& take);
-// The same on the picture fitted into a box; what is measured in pixels is scaled with it.
+// The same with a small picture that fits into the box. Values in pixels are scaled with it.
 void PreviewEffectFrames(const TBitmap& picture, TSize box, const TEffectRun& run,
                          const std::function<void(TBitmap)>& take);
-// The picture as that preview takes it.
+// The small picture that PreviewEffectFrames works on.
 TBitmap PreviewPicture(const TBitmap& picture, TSize box);
 }

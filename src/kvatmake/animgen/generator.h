@@ -23,7 +23,7 @@ public:
     TAnimationPreview(QWidget* parent, const QString& name, TSize room);
 
     void Show(TBitmap picture);
-    void Play(TGIFImage gif); // one without frames clears the box
+    void Play(TGIFImage gif); // a GIF without frames clears the box
     const TGIFImage& Gif() const { return gif; }
     const TBitmap& Picture() const { return picture; } // what shows now
     TSize Room() const { return {contentsRect().width(), contentsRect().height()}; }
@@ -43,13 +43,13 @@ private:
 
     TGIFImage gif;
     std::size_t next = 0;
-    TBitmap picture, ground; // ground: what the next frame is drawn on
+    TBitmap picture, ground; // the next frame is drawn on the ground
     QTimer timer;
 };
 
 // A group box around one control.
 QGroupBox* Framed(const QString& caption, QWidget* control);
-// The first one has the focus.
+// Sets the tab order and gives the first control the focus.
 void InTabOrder(std::initializer_list<QWidget*> controls);
 
 // Adds the row "每帧显示时间:" and returns its field, Edit1. Read it with DelayOf or CheckedDelay.
@@ -61,7 +61,7 @@ class TFrameRangeBox : public QGroupBox
 public:
     TFrameRangeBox(QWidget* parent, const TAnimation& amn, bool all);
 
-    // Counted from 0; the first may lie behind the last.
+    // Counted from 0. First may be greater than Last.
     int First() const { return RadioButton1->isChecked() ? Index(*SpinEdit1) : 0; }
     int Last() const { return RadioButton1->isChecked() ? Index(*SpinEdit2) : count - 1; }
 

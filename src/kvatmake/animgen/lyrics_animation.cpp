@@ -76,8 +76,8 @@ static bool ReachesEdge(const TBitmap& bmp)
     return false;
 }
 
-// The text with all its effects, on a larger paper when this one cuts them. They reach no further than
-// MostRoom.
+// Draws a line with all its effects, and again on larger paper if the edge cuts them off. Effects reach no
+// further than MostRoom pixels beyond the text.
 static TBitmap DrawnLine(const QString& line, const TTextLook& look, TColor BkCor, TSize paper = Paper,
                          int room = 60)
 {

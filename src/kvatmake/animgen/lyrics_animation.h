@@ -7,7 +7,8 @@
 
 namespace kvatmake
 {
-// Of the title and of each line. The length of the song is in milliseconds, 0 without one.
+// How long the title and each line are shown, in hundredths of a second. The length of the song is in
+// milliseconds, or 0 when it is unknown.
 std::vector<int> LyricsDelays(const TLRCList& lyrics, int length);
 
 // Cuts a 32-bit picture to its visible pixels and one more on each side; to one pixel when none is visible.

@@ -20,8 +20,9 @@ struct TPiece
     int Frame, Overlay, Delay;
 };
 
-// An overlay frame that is due at a frame's first tick shows from that frame's start, and the frame is split
-// after its second tick. Then both halves look alike, and the caller joins them.
+// Splits the frames where the overlay changes. An overlay frame that is due at a frame's first tick shows
+// from that frame's start, but the frame is still split after its second tick. Both parts then look alike,
+// and LayOverlay joins them.
 std::vector<TPiece> OverlayTimeLine(const TAnimation& amn, const TGIFImage& overlay, int first, int last)
 {
     const int count = int(overlay.Frames.size());
@@ -53,7 +54,7 @@ std::vector<TPiece> OverlayTimeLine(const TAnimation& amn, const TGIFImage& over
     return pieces;
 }
 
-// Leaves out the overlay's clear pixels. `smooth` acts on an overlay without any.
+// Draws the visible pixels of the overlay into the box. `smooth` only matters when it has no clear ones.
 void DrawOverlay(TShown& picture, const TShown& overlay, const TRect& box, bool smooth)
 {
     TBitmap colors = TBitmap::Raw(box.Width(), box.Height()),
@@ -74,7 +75,7 @@ void DrawOverlay(TShown& picture, const TShown& overlay, const TRect& box, bool 
         }
 }
 
-// Both are whole frames.
+// Whether two frames look the same. Both must be made by Whole.
 bool CheckSame(const TAmnrcd& a, const TAmnrcd& b)
 {
     if (a.nDisposal != b.nDisposal || a.nPal != b.nPal || a.nTransparent != b.nTransparent ||

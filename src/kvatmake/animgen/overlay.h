@@ -7,7 +7,7 @@
 
 namespace kvatmake
 {
-// How long each plays; a delay of 0 counts as 1.
+// How long an animation plays once. A frame with a delay of 0 counts as 1.
 int64_t GetGifTimeCount(const TGIFImage& gif);
 int64_t GetOldGifTime(const TAnimation& amn);
 
@@ -29,7 +29,7 @@ struct TOverlaying
 {
     int First = 0, Last = 0; // the frames that get the overlay
     TOverlayPlace Place = {};
-    bool Extend = false; // the last frame lasts until a longer overlay has ended; an only frame always does
+    bool Extend = false; // the last frame waits for the end of the overlay, as a single frame always does
 };
 // The overlay has at least one frame. The selected frame stays selected.
 void LayOverlay(TAnimation& amn, const TGIFImage& overlay, const TOverlaying& how, const TWork& work = {});

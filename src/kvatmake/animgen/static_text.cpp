@@ -22,7 +22,7 @@ public:
         Memo1 = font->AddMemo(Prompt);
         LayOut();
         Memo1->installEventFilter(this);
-        font->findChild<QComboBox*>("Cb1")->setFocus(); // in the text box it would clear the prompt
+        font->findChild<QComboBox*>("Cb1")->setFocus(); // focus in the text box clears the prompt
         view->viewport()->installEventFilter(this);
         view->viewport()->setCursor(Qt::SizeAllCursor);
         connect(font, &TFontGroup::Changed, this, &TForm16::RefTextEff);
@@ -46,7 +46,7 @@ private:
     QCheckBox* const CheckBox1 = Check(range, "CheckBox1", "每间隔:");
     TSpinEdit* const SpinEdit5 = Spin(range, "SpinEdit5", 0, 1000, 1);
     TTextView* const view;
-    QString shownText; // the last one that was not blank
+    QString shownText; // the last text that was not blank
     QPoint grip;       // from the pointer to the text's corner while it is dragged
     bool dragging = false;
 

@@ -171,7 +171,7 @@ public:
         connect(Button1, &QPushButton::clicked, this, &TForm9::Button1Click);
         connect(BitBtn3, &QPushButton::clicked, this, &TForm9::Preview);
         connect(Image1, &TAnimationPreview::Clicked, this, &TForm9::Image1Click);
-        connect(Memo1, &QPlainTextEdit::textChanged, this, CloseBalloonTip); // it covers the text
+        connect(Memo1, &QPlainTextEdit::textChanged, this, CloseBalloonTip); // the tip covers the text
         connect(this, &QDialog::finished, this, CloseBalloonTip);
     }
 
@@ -232,7 +232,7 @@ private:
         Body->addWidget(effects);
     }
 
-    // Tells the user what is missing or wrong.
+    // Reads the settings. If one is missing or wrong, it tells the user and returns nothing.
     std::optional<TRun> Checked()
     {
         if (!entrance.on->isChecked() && !exit.on->isChecked()) {

@@ -159,7 +159,7 @@ TPoint TPlaceGroup::Place(TSize text, TSize picture) const
     constexpr int far = 1 << 28; // sums of positions and sizes must not overflow
     if (Rb2->isChecked())
         return {std::clamp(SpinEdit3->Value(), -far, far), std::clamp(SpinEdit4->Value(), -far, far)};
-    // The list of Placed has the centre and the top the other way round.
+    // Placed counts the centre as 0 and the top as 8; in this list it is the other way round.
     const int entry = Cb3->currentIndex();
     return Placed(entry % 8 == 0 ? 8 - entry : entry, text, picture);
 }

@@ -18,13 +18,13 @@ class TFontGroup : public QGroupBox
 public:
     TFontGroup(QWidget* parent, const QString& caption, int size);
 
-    // More controls, in the order of the calls. The first three join the second row.
+    // These add controls in the order of the calls, AddMemo below the rows and the others to the second row.
     void AddStyleList();
     void AddSmoothing(const QString& name, const QString& caption);
     void Add(QWidget* control);
     QPlainTextEdit* AddMemo(const QString& text); // Memo1, shown in the chosen font
 
-    // Nothing while the size is no number from 1 on; the second then tells the user.
+    // Empty while the font size is invalid. CheckedLook then also tells the user.
     std::optional<TTextLook> Look() const;
     std::optional<TTextLook> CheckedLook();
     QString Text() const; // of the memo, at most 2000 characters
@@ -71,7 +71,7 @@ class TTextView : public TPictureView
 public:
     TTextView(QWidget* parent, const TBitmap& background);
 
-    void SetText(const QString& txt, const TTextLook& look); // one that cannot be drawn changes nothing
+    void SetText(const QString& txt, const TTextLook& look); // ignores a text that cannot be drawn
     void Compose();                                          // shows the changes
 
     TStyledText Text;

@@ -49,6 +49,7 @@ TTextStep StepOf(const TTextScene& scene, const TTextStage& stage, int k)
     return {k, stage.Rest, {}, float(part), s};
 }
 
+// Blanks about as wide as a character.
 QString FillerOf(const QString& unit, const TFont& font)
 {
     const auto wider = [&](int blanks) {
@@ -99,7 +100,7 @@ void DrawTextScene(const TTextScene& scene, const TBitmap& picture, const QStrin
         const auto draw = [&](TPoint at, const QString& text) {
             DrawGoodTextToCanvas(at.x, at.y, text, sized, step.Opacity, frame);
         };
-        // Blanks are not as wide as the letters they stand for, so the halves never make the text at rest.
+        // Blanks are not as wide as the letters they stand for, so at rest the text is drawn in one piece.
         if (merges && step.k < scene.N) {
             draw(step.At, A);
             draw(step.SecondHalf, B);

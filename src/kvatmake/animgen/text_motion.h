@@ -25,7 +25,7 @@ struct TTextScene
     int N = 10;
 };
 
-// The text at rest.
+// The picture, and where and how large the text is at rest.
 struct TTextStage
 {
     TSize Picture;
@@ -34,7 +34,7 @@ struct TTextStage
     int FontSize;
 };
 
-// One frame. A text of another size is centred on the block at rest.
+// What one frame shows. A text of another size is centred on the place of the text at rest.
 struct TTextStep
 {
     int k;
@@ -44,7 +44,7 @@ struct TTextStep
 };
 std::vector<TTextStep> TextMotion(const TTextScene& scene, const TTextStage& stage);
 
-// The characters go to the halves like the squares of a checkerboard; blanks fill the gaps.
+// Deals the characters out to two texts like the squares of a checkerboard. Blanks fill the gaps.
 std::pair<QString, QString> MergeHalves(const QString& txt, const TFont& font);
 
 // Hands the frames of the scene to `take`, in order.

@@ -104,7 +104,7 @@ void DrawStyled(int x, int y, const QString& txt, const TTextLook& look, float n
     text.MoveTo({x, y});
     TqzImageVcl& img = *text.qzImg;
     if (ntm != 1) {
-        // Effects that ignore the layer's opacity fade under a second copy of the picture.
+        // Some effects ignore the layer's opacity. They fade under a copy of the picture laid over the text.
         const bool covered = img.Layers[1].nNotStyleTm;
         RequireMemory(!covered || img.AddLayerFromBitmap(picture));
         img.SetLayerTransparency(img.LayerCount - 1, covered ? 1.0 - ntm : ntm);

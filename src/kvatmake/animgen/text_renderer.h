@@ -1,5 +1,5 @@
 #pragma once
-// Text on the picture of a frame, plain or with a layer style. What fails throws std::bad_alloc.
+// Text on the picture of a frame, plain or with a layer style. Failures throw std::bad_alloc.
 
 #include "model/document.h"
 #include "platform/canvas.h"
@@ -10,12 +10,12 @@ struct TTextLook
 {
     TFont Font;
     bool Smooth = true;
-    QString StyleFile = {}; // one that does not exist is passed over
+    QString StyleFile = {}; // a missing file counts as none
 };
 
-// The block of all lines, which end at "\n".
+// The size of a text whose lines end at "\n".
 TSize MeasureText(const QString& txt, const TFont& font);
-// (x, y) is the top left of the block, ntm the opacity from 0 to 1. The picture has 24 bits.
+// (x, y) is the top left of the text, ntm its opacity from 0 to 1. The picture has 24 bits.
 void DrawGoodTextToCanvas(int x, int y, const QString& txt, const TTextLook& look, float ntm,
                           TBitmap& DstBmp);
 

@@ -10,7 +10,8 @@ namespace
 using TMotion = void (*)(TStage& stage, int variant);
 constexpr int AnyVariant = 0;
 
-// A variant that the motion lacks shows the base. The last frame is the target whatever the rounding.
+// Draws a frame of a motion, or only the base for an unknown variant. `end` is given for the last frame,
+// which must be exactly the target.
 void Play(TMotion motion, int variants, int variant, TStage&& stage, const TBitmap* end, TBitmap& dst)
 {
     const bool known = variants == AnyVariant || (variant >= 1 && variant <= variants);
@@ -38,7 +39,7 @@ void SourceFirst(const TBitmap& source, const TBitmap& target, int value, int va
     Routine(target, source, value, variant - First + 1, dst);
 }
 
-// Leaves the surface alone for a variant that does not exist.
+// Draws nothing for a variant that does not exist.
 template <TRoutine Routine, int Variants>
 void Only(const TBitmap& target, const TBitmap& source, int value, int variant, TBitmap& dst)
 {
@@ -109,7 +110,8 @@ const TRoutine qzxg36 = SourceFirst<Opening<Squeeze, 8>, 0>;
 
 void qzrunxg(const TBitmap& srcbmp, const TBitmap& dstbmp, int value, TBitmap& dst, int xgID)
 {
-    // A row serves the numbers up to the next row, with rising variants.
+    // Each row gives the first transition of a routine and its variant. The numbers up to the next row are
+    // the variants that follow.
     static const struct
     {
         int number;

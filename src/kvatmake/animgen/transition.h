@@ -22,7 +22,7 @@ public:
 // A number outside the catalogue draws nothing.
 void qzrunxg(const TBitmap& srcbmp, const TBitmap& dstbmp, int value, TBitmap& dst, int xgID);
 
-// The list that the user chooses from: the number of each entry, counted from 1.
+// The user chooses from a list of entries counted from 1. TransitionOf gives the number of the transition.
 constexpr int TransitionEntries = 225;
 constexpr int TransitionOf(int entry)
 {
@@ -36,9 +36,8 @@ extern const TRoutine qzxg1, qzxg2, qzxg3, qzxg4, qzxg5, qzxg6, qzxg7, qzxg8, qz
     qzxg13, qzxg14, qzxg15, qzxg16, qzxg17, qzxg18, qzxg19, qzxg20, qzxg21, qzxg22, qzxg23, qzxg24, qzxg25,
     qzxg26, qzxg27, qzxg28, qzxg29, qzxg30, qzxg31, qzxg32, qzxg33, qzxg34, qzxg35, qzxg36;
 
-// The pixels of Dest that the turn about (cx, cy) takes into Source get that pixel. The angle is in radians.
+// Draws Source on Dest, turned counterclockwise about (cx, cy). The angle is in radians.
 void RotateBmpOnto(TBitmap& Dest, const TBitmap& Source, int cx, int cy, long double angle);
 
-// The mean of bilinear samples, from a source of any depth. The bicubic twins are ReduceBmpBest and
-// ReduceBmpBest32Bit.
+// Resamples a picture of any depth as the mean of bilinear samples. ReduceBmpBest uses bicubic ones.
 bool ZoomBmpBilinear(TBitmap Source, TBitmap& Target, int NewWidth, int NewHeight);

@@ -4,7 +4,7 @@
 
 namespace
 {
-// In the order of the wipes.
+// Numbered like the variants of Wipe.
 enum TAnchor
 {
     Left = 1,
@@ -35,7 +35,7 @@ void Shift(TStage& stage, const TWay& way, const TBitmap& picture, int from, int
     stage.Copy(picture, way.Band(from, length), way.Band(to, length));
 }
 
-// Fifty strips, each a hundredth of the picture thick and as far from the next.
+// Strips a hundredth of the picture thick, with gaps of the same size. Fifty fill the picture.
 struct TStrips
 {
     bool Columns;
@@ -239,7 +239,8 @@ void Quarters(TStage& stage, int variant)
     const auto [hw, hh, C, A] = TQuarters(stage);
     const auto hidden = [&](int side) { return Round(TReal(side) / 2 - TReal(stage.p) * side / 200); };
     const int Dx = hidden(W), Dy = hidden(H);
-    // Each way is there twice: sliding from these points, then wiped in place.
+    // Each row serves two variants. In the first, the quarters slide in, and `from` is the corner of the part
+    // that shows; in the second, they are wiped in place.
     const struct
     {
         TPoint from;

@@ -120,7 +120,7 @@ void TForm7::ChooseTarget()
 
 void TForm7::ShowNextStep()
 {
-    // 101 is reached with larger steps only after the frame count has changed on the way.
+    // With steps above 1, this is 101 only after a change of the frame count. The end is then still to come.
     if (fPos > 100)
         fPos = fPos == 101 && Step() > 1 ? 100 : 0;
     TBitmap shown = qzpic.srcbitmap;

@@ -8,7 +8,7 @@
 
 namespace
 {
-// Shows the pieces of the target in random order, and the surface after every few of them.
+// Puts the pieces of the target on the source in random order. `dst` is redrawn after every few of them.
 void Dissolve(const TBitmap& source, const TBitmap& target, std::vector<TRect> pieces, int every,
               TBitmap& dst)
 {

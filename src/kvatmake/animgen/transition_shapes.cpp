@@ -6,7 +6,7 @@
 
 namespace
 {
-// An ellipse this much larger than a box covers it.
+// The diameter of an ellipse that covers this part of the side.
 int Covering(int side, int parts, int of = 100)
 {
     return Round(TReal(parts) * side / of * 1.5L);
@@ -59,13 +59,13 @@ template <class F> void ShowLines(TStage& stage, TLines lines, TAlign align, int
     }
 }
 
-// k / n of a size. Share gives the same but for its rounding.
+// k / n of a size. Share does the same but can round differently.
 int Ratio(int size, int k, int n)
 {
     return Round(TReal(k) / n * size);
 }
 
-// Variants 13 to 16 of both kinds of edge shapes, which differ in how they round some of the lines.
+// Variants 13 to 16 of EdgeShapes and EdgeShapeLines, which pass their own way of rounding as `part`.
 void ShowCorners(TStage& stage, int variant, int (*part)(int size, int k, int n))
 {
     const int w = variant <= 14 ? Share(stage.W, stage.p, 50) : stage.X;
@@ -92,7 +92,7 @@ void ShowRoundedBox(TStage& stage)
     stage.Show(RoundRectRegion(Sized(start(W), start(H), Share(W, stage.p), Share(H, stage.p)), 50, 50));
 }
 
-// Bars whose lengths differ by chance.
+// Bars of random lengths.
 void ShowBars(TStage& stage, bool horizontal, bool centred)
 {
     const TWay way = stage.Way(horizontal);

@@ -1,11 +1,11 @@
 #pragma once
-// What the transitions are made of. A motion lets one picture show on another, p percent of it. Played
-// forwards with the target on top it opens; played backwards with the source on top it closes.
+// The building blocks of the transitions. A motion uncovers p percent of one picture on top of another. An
+// opening uncovers the target on the source; a closing runs backwards and covers the target less and less.
 
 #include "platform/canvas.h"
 #include "platform/numbers.h"
 
-// Results are exact in this precision, in the order written.
+// Calculations keep this precision and their order, because others would round differently.
 using TReal = long double;
 
 inline TRect Sized(int x, int y, int width, int height)
@@ -13,20 +13,20 @@ inline TRect Sized(int x, int y, int width, int height)
     return {x, y, x + width, y + height};
 }
 
-// So many parts of a side.
+// `parts` / `of` of a side, by default a percentage.
 inline int Share(int side, int parts, int of = 100)
 {
     return Round(TReal(parts) * side / of);
 }
 
-// One direction of a picture.
+// The horizontal or vertical direction of a picture.
 struct TWay
 {
     bool Horizontal;
     int Side, Across; // the picture's size along it and across it
     int Part;         // p percent of the side
 
-    // From `start` along the way, through the whole picture.
+    // A strip across the whole picture. It begins at `start`, measured along the direction.
     TRect Band(int start, int length) const
     {
         return Horizontal ? Sized(start, 0, length, Across) : Sized(0, start, Across, length);
@@ -50,18 +50,18 @@ public:
 
     TWay Way(bool horizontal) const { return horizontal ? TWay{true, W, H, X} : TWay{false, H, W, Y}; }
 
-    // Pixel for pixel, from a box of a picture to the top left of `to`.
+    // Copies a box of a picture to the top left of `to`, without scaling.
     void Copy(const TBitmap& picture, const TRect& from, const TRect& to);
-    // The upper picture in its place: all of it, a box, a region.
+    // Show the upper picture in its place: all of it, a box or a region.
     void ShowAll() { Work = Over; }
     void Show(const TRect& box) { Copy(Over, box, box); }
     void Show(const TRegion& region);
-    // A box of a picture, plainly stretched.
+    // Stretch a box of a picture, or all of the upper one, to the box `to`.
     void Stretch(const TBitmap& picture, const TRect& from, const TRect& to);
     void Stretch(const TRect& to) { Stretch(Over, Over.Box(), to); }
 };
 
-// The motions; variants count from 1.
+// The motions. Variants count from 1; a number in a comment tells how many there are.
 namespace motion
 {
 // ---- transition_boxes.cpp
@@ -84,7 +84,7 @@ void Ellipse(TStage& stage, int);
 void Globe(TStage& stage, int); // the picture squeezed into an ellipse
 void Diamond(TStage& stage, int);
 void EdgeShapes(TStage& stage, int variant);     // 16: ellipses and triangles at an edge or a corner
-void EdgeShapeLines(TStage& stage, int variant); // 16: the same drawn line by line, which rounds otherwise
+void EdgeShapeLines(TStage& stage, int variant); // 16: the same drawn line by line, rounded differently
 void Trapezoid(TStage& stage, int variant);      // 5, the last a hexagon
 void Pattern(TStage& stage, int variant);        // 12: ragged edges and grids
 
@@ -93,6 +93,6 @@ void Fade(TStage& stage, int);
 void Swing(TStage& stage, int variant); // 8: about a corner
 }
 
-// These two play from start to end in the one call with the value 1, and draw nothing in any other.
+// With the value 1, these two play the whole transition in a single call. With any other they draw nothing.
 void DissolveCells(const TBitmap& source, const TBitmap& target, int value, int, TBitmap& dst);
 void DissolveLines(const TBitmap& source, const TBitmap& target, int value, int variant, TBitmap& dst);

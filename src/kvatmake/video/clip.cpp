@@ -46,7 +46,7 @@ TAnimation TClipSource::Cut(const TClip& clip, const TWork& work)
         StretchHalfTone(frame, frame.Box(), VideoBmp, VideoBmp.Box());
         return frame;
     };
-    MoveTo(std::max(0, clip.Start - 4000)); // a slideshow keeps its frame for a time close to the last one
+    MoveTo(std::max(0, clip.Start - 4000)); // a slideshow draws nothing new for a time close to the last
     TAnimation amn = AnimationOf(frameAt(clip.Start));
     amn.Selected().nKSFS = true;
     const int count = Trunc(double(clip.Fps) * (clip.End - clip.Start) / 1000);

@@ -12,7 +12,7 @@ struct TClip
     TSize Size;
 };
 
-// A video and the frame that shows of it.
+// A video and its current frame.
 class TClipSource
 {
 public:
@@ -23,7 +23,7 @@ public:
     TAnimation Cut(const TClip& clip, const TWork& work = {});
 
     TBitmap VideoBmp;    // upright, 24 bits
-    TSize Shape() const; // its size as it is to be seen: its pixels need not be square
+    TSize Shape() const; // the size in which it looks right: the video's pixels need not be square
 
 private:
     TkvVideoReader tmpPlayer;

@@ -226,7 +226,7 @@ private:
         next = Decode();
     }
 
-    // Makes `current` a frame that starts at or before the target. Files without an index land too late.
+    // Makes `current` a frame at or before the target. Without an index, the library seeks too far.
     void Seek(int64_t target)
     {
         for (int64_t earlier = 0;; earlier = std::max<int64_t>(1000, 2 * earlier)) {

@@ -30,6 +30,6 @@ std::unique_ptr<TVideo> OpenKvRtv(const QString& path); // a slideshow or a scro
 std::unique_ptr<TVideo> OpenGif(const QString& path);
 std::unique_ptr<TVideo> OpenByModule(const QString& path); // common video files
 
-// The module over the video libraries lies in the program folder.
+// Whether the module over the video libraries can be loaded from the program folder.
 bool HasVideoModule();
 }

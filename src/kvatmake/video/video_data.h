@@ -1,5 +1,6 @@
 #pragma once
-// What the family's two video formats are made of: JPEG pictures, and GIF pictures whose indexes are values.
+// Reads the parts of .kvv and .kvrtv videos: JPEG pictures, and GIF pictures whose colour indexes are the
+// values of a mask or an alpha plane.
 
 #include "platform/bitmap.h"
 
@@ -25,7 +26,7 @@ public:
     bool Holds(TFilePart part) const { return part.at >= 0 && part.size >= 0 && part.End() <= length; }
     QByteArray Bytes(TFilePart part); // empty unless the file holds all of them
     std::optional<TBitmap> Jpeg(TFilePart part);
-    // An 8-bit plane of this size; `beyond` stands where the stored picture is smaller.
+    // An 8-bit plane of this size; `beyond` fills what the stored picture does not cover.
     std::optional<TBitmap> Plane(TFilePart part, TSize size, uint8_t beyond);
 
 private:

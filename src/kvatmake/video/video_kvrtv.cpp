@@ -21,7 +21,7 @@ void FillAlpha(TBitmap& bmp, uint8_t alpha)
             bmp.Pixels32(y)[x].a = alpha;
 }
 
-// Samples either layout at 25 frames a second.
+// What both kinds have in common. They are drawn at 25 frames a second.
 class TkvRealTimeVideo : public TVideo
 {
 public:

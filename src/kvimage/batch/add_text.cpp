@@ -24,7 +24,7 @@ namespace
 {
 const QString Prompt = "在此输入要添加的文字内容。";
 
-// The text with what its style draws to the right of it and below it.
+// The size of the text, including what its style draws to the right of it and below it.
 TSize BlockOf(const TqzLayer& text)
 {
     TPoint reach;
@@ -173,7 +173,7 @@ private:
         return TBatchDialog::eventFilter(watched, event);
     }
 
-    // At the left and the right edge the text runs down.
+    // Draws a text as the controls say. At the left and the right edge it runs down.
     bool Render(const QString& text)
     {
         const bool down = Cb2->currentIndex() == 3 || Cb2->currentIndex() == 7;
@@ -228,7 +228,8 @@ private:
     }
 
     TFont fnt{.Size = 18};
-    const std::unique_ptr<TqzImageVcl> qzImg = std::make_unique<TqzImageVcl>(); // a plain ground and the text
+    // A plain background and the text.
+    const std::unique_ptr<TqzImageVcl> qzImg = std::make_unique<TqzImageVcl>();
     QPlainTextEdit* const Memo1 = Named(new QPlainTextEdit(Prompt, this), "Memo1");
     QLabel* const Label10 =
         Formatted(this, "Label10", "<a href=\"menu\" style=\"color:red\"><b>插入个性文字</b></a>");

@@ -28,7 +28,7 @@ QStringList RunBatch(const QStringList& files, const TBatch& batch,
     return failed;
 }
 
-// Answers the turn that is left to do.
+// Undoes the mirroring of an EXIF orientation. Returns the orientation that is left.
 static int Unmirror(TBitmap& picture, int orientation)
 {
     constexpr int turns[] = {1, 1, 1, 3, 3, 8, 6, 6, 8};

@@ -18,12 +18,12 @@ struct TBatch
 {
     QString Folder;         // of the results
     QString Extension = {}; // of the results; empty keeps the source's
-    // Writes the output. The row has failed when it answers false or runs out of memory.
+    // Writes the output. The row has failed when this returns false or runs out of memory.
     std::function<bool(const TBatchRow& row)> Work;
     bool AsksFirst = false; // about replacing, also when the source is missing
 };
 
-// Answers the sources that are missing or have failed. A row whose output may not be replaced has not failed.
+// Returns the sources that are missing or have failed. A row whose output may not be replaced has not failed.
 QStringList RunBatch(const QStringList& files, const TBatch& batch,
                      const std::function<bool(const QString& output)>& replace,
                      const std::function<void(int done)>& progress);
@@ -33,11 +33,11 @@ struct TPhoto
     TBitmap Picture;
     int Dpi;
 };
-// A listed file. Results have no camera data, so it is upright by all its EXIF orientations, the mirrored
-// ones too.
+// Reads a listed file. Results have no camera data, so the picture is turned upright by any EXIF orientation,
+// the mirrored ones too.
 std::optional<TPhoto> LoadPhoto(const QString& path);
 
-// In the format that the extension names, else in that of `otherwise`.
+// Writes in the format that the extension names, or else in that of `otherwise`.
 bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& options,
                  const QString& otherwise = "jpg");
 
@@ -46,7 +46,7 @@ bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& optio
 bool DrawOnSource(const TBatchRow& row, TJpegOptions options,
                   const std::function<bool(TqzImageVcl& img)>& add, bool always32 = false);
 
-// Nine positions: the centre, then counter-clockwise from the top. The answer is the block's top left corner.
+// Nine positions: the centre, then counter-clockwise from the top. PlaceAt gives the block's top left corner.
 QStringList PositionNames();
 TPoint PlaceAt(int position, TSize picture, TSize block, int margin);
 

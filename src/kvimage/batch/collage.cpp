@@ -24,7 +24,7 @@ TSize ExtentOf(const QString& text, const TFont& font)
     return canvas.TextExtent(text);
 }
 
-// In white into a grey plane. A large font is drawn four times as large and reduced.
+// Writes in white into a grey plane. A large font is drawn four times as large and reduced.
 void DrawSmoothText(int x, int y, const QString& text, TBitmap& plane, TFont font)
 {
     const auto write = [&](TBitmap& onto, int left, int top) {

@@ -11,7 +11,7 @@ struct TCollage
     enum TKind
     {
         Grid,      // square tiles without gaps
-        OneLayer,  // thumbnails and captions on a clear layer
+        OneLayer,  // thumbnails and captions on a transparent layer
         OwnLayers, // each of them on a layer of its own, over white
     } Kind;
     int Side, Columns, Rows; // of a cell; of one page

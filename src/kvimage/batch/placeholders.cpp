@@ -15,7 +15,8 @@ struct TPlaceholder
 {
     QString Name; // without its percent signs
     QString Value;
-    Qt::CaseSensitivity Case = Qt::CaseSensitive; // for being found; once found, it is replaced in any case
+    // How the text is searched for it. Once it is found, all its spellings are replaced.
+    Qt::CaseSensitivity Case = Qt::CaseSensitive;
 
     QString Written() const { return '%' + Name + '%'; }
 };

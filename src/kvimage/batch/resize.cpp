@@ -9,7 +9,7 @@ namespace kvimage
 {
 namespace
 {
-// A picture of 24 bits in the format of another one, with its palette.
+// Turns a 24-bit picture into the bit depth and the palette that the source had.
 TBitmap InFormatOf(TBitmap picture, int bits, TPalette palette)
 {
     if (bits > 8) {

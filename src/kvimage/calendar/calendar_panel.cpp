@@ -58,7 +58,7 @@ public:
         kind->setFocus();
     }
 
-    // What was typed and not yet put into the list is not lost.
+    // Adds what was typed but not yet put into the list.
     void accept() override
     {
         if (name->text().trimmed().isEmpty() ||

@@ -175,7 +175,7 @@ private:
             ShowError(this, "打开文件 " + file + " 出错！");
     }
 
-    // Answers the message when it fails.
+    // Returns the message when it fails.
     std::optional<QString> Create(const QString& path)
     {
         input.Date = head.DateControl ? chosenDate : QDate::currentDate();

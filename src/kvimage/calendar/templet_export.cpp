@@ -1,4 +1,4 @@
-// The active document becomes a template.
+// Exports the active document as a template.
 
 #include "calendar/calendar_panel.h"
 #include "docwindow/document_window.h"
@@ -128,7 +128,7 @@ private:
                                  {Caption(calendar.Layer), calendar.Date, "最后一次插入日历层时的设置"}))
                 ->setCheckState(0, Qt::Checked);
         CheckBox1->setChecked(!calendars.empty());
-        // Not on a change of the current cell: a click on an editor makes one, and would lose its editor.
+        // Do not use currentItemChanged: a click on an editor emits it, and the editor would be removed.
         connect(ListView1, &QTreeWidget::itemSelectionChanged, this, [this] {
             for (int i = 0; i < ListView1->topLevelItemCount(); ++i) {
                 QTreeWidgetItem* const row = ListView1->topLevelItem(i);
@@ -151,7 +151,7 @@ private:
         connect(dates, &QComboBox::currentTextChanged, this,
                 [row, &calendar](const QString& date) { row->setText(1, calendar.Date = date); });
         QPushButton* const redefine = Button(this, "Button1", "重新定义日历设置");
-        redefine->setAutoDefault(false); // it comes after the dialog has given Enter to OK
+        redefine->setAutoDefault(false); // TDialog does this only for buttons that exist when it opens
         connect(redefine, &QPushButton::clicked, this, [this, row, &calendar] {
             TForm77 dialog(this, clWhite);
             if (ShowDialog(dialog) != QDialog::Accepted)

@@ -18,7 +18,7 @@ static void SetNeutral(TqzLayer& layer)
         SetCurvesSet(layer, {});
 }
 
-// Its pixels are a clear placeholder.
+// The pixels of an adjustment layer are only a transparent placeholder.
 static bool InsertAdjustment(TqzImageVcl& img, TLayerKind kind)
 {
     const QString name = img.GetNextLayerNameEx(kind);

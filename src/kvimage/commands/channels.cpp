@@ -1,4 +1,4 @@
-// A layer's red, green, blue and alpha go out as pictures and come in from pictures.
+// Exports the red, green, blue and alpha channels of a layer as pictures, and imports them from pictures.
 
 #include "codecs/bmp.h"
 #include "codecs/pictures.h"
@@ -39,7 +39,7 @@ TBitmap ChannelOf(const TqzLayer& layer, int channel)
     return channel == Alpha ? TBitmap(layer.mark8) : ChannelOf(layer.Data, channel);
 }
 
-// Where both have pixels, counted from their top left corners.
+// Copies a plane into a channel. The top left corners meet; what lies outside either of them is left out.
 void PutChannel(TBitmap& colors, int channel, const TBitmap& plane)
 {
     const TRect both = Intersection(colors.Box(), plane.Box());
@@ -57,7 +57,7 @@ QGroupBox* Group(QWidget* parent, const QString& title, std::initializer_list<QW
 
 // ---- Out
 
-// The four channels side by side, and where the checked ones go.
+// Shows the four channels side by side, and asks where the checked ones go.
 class TForm51 : public TDialog
 {
 public:

@@ -8,7 +8,8 @@ namespace kvimage
 {
 class TForm1;
 
-// Centred on the selection, which is then dropped, or on the canvas. `mskbmp` may be empty.
+// Adds a layer in the middle of the selection, which is then dropped, or of the canvas. The mask may be
+// empty.
 bool kvAddBitmapToImage(TForm1& main, const TBitmap& srcbmp, const TBitmap& mskbmp, const QString& layername);
 bool kvCreateTextLayer(TForm1& main, int x, int y, const TkvFont& txtft);
 // These two work on the current layer and do nothing when the file is missing.

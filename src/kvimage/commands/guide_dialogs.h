@@ -18,7 +18,7 @@ class TForm94 : public TDialog
 public:
     explicit TForm94(QWidget* parent);
 
-    // Appends the guides while there are fewer than the most.
+    // Appends the guides, up to the largest number that a document can have.
     void AddGuides(TqzImageVcl& img) const;
     void SaveValues() const;
 

@@ -52,7 +52,7 @@ public:
     QComboBox* const Cb3;
 
 private:
-    // A print unit is percent, or has so many of itself in an inch.
+    // The units of the size on paper: percent, or how many of them make an inch.
     static constexpr int PrintPercent = 0;
     static constexpr double PerInch[] = {0, 1, 2.54, 25.4};
 
@@ -82,7 +82,7 @@ private:
             ShowPrintSize(1 - side);
     }
 
-    // Without resampling, the paper grows as the resolution falls.
+    // Without resampling, the size on paper grows as the resolution falls.
     void ShowPrintSize(int side)
     {
         const auto exact = PixelsOf(side);

@@ -23,7 +23,7 @@ static TqzLayer& Current(const TForm2& document)
     return document.qzImg->CurrentLayer();
 }
 
-// What the mask lacks of the layer is white, so nothing looks different afterwards.
+// Gives the layer a mask of its full size. New parts are white, so nothing looks different afterwards.
 static TBitmap& FullMask(TForm2& document)
 {
     const TRect frame = LayerFrame(*document.qzImg, document.qzImg->CurrID);

@@ -11,7 +11,7 @@ class TForm1;
 void DrawIntoMask(TForm1& main, const QString& step, const QString& second,
                   const std::function<bool(TqzImageVcl& img, TBitmap& mask)>& draw);
 
-// From the bottom up.
+// The names of all layers, from the bottom up.
 QStringList LayerNames(const TqzImageVcl& img);
 // Asks for a name and writes a BMP file; tells the user when that fails.
 void SaveBitmapAs(QWidget* parent, const QString& title, const QString& type, const QString& name,

@@ -94,7 +94,7 @@ public:
     }
 
 private:
-    // In the frame of the layer, as the result of a search is; empty without a selection.
+    // The old selection in the frame of the layer, as a search gives its result. Empty without a selection.
     static TBitmap OldMask(const TqzImageVcl& img)
     {
         const TRect frame = LayerFrame(img, img.CurrID);

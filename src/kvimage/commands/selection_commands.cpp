@@ -57,7 +57,7 @@ void MakeRoundRect(TSelRgn& sel, TSize corners)
     sel.nY1 = corners.height;
 }
 
-// The mask becomes the selection where the current layer lies.
+// Selects by a mask that has the size and the place of the current layer.
 static bool SelectOnLayer(TqzImageVcl& img, TBitmap mask)
 {
     const TRect frame = LayerFrame(img, img.CurrID);
@@ -70,7 +70,7 @@ static bool SelectOnLayer(TqzImageVcl& img, TBitmap mask)
     return img.SelRgn.nSeled = true;
 }
 
-// The plane is white where it does not reach, as in most of an adjustment layer.
+// Where the plane is smaller than the layer, as on an adjustment layer, it counts as white.
 static bool SelectLuminance(TqzImageVcl& img, const TBitmap& colors)
 {
     TBitmap grey = TBitmap::Raw(colors.Width(), colors.Height(), 8);

@@ -20,7 +20,7 @@
 
 namespace kvimage
 {
-// Only the selected part with a margin, unless that is nearly all.
+// Blurs only the selected part with a margin, unless that is nearly the whole mask.
 static void Blur(TBitmap& mask, double radius, double margin, int threads)
 {
     constexpr int Near = 50;
@@ -64,7 +64,7 @@ static void Steepen(TBitmap& mask, const TChannelMap& map)
             value = map[value];
 }
 
-// The selection as a mask, on the whole picture when it is smaller.
+// Changes the selection as a mask. One that is smaller than the picture is enlarged to it first.
 static bool ReshapeMask(TqzImageVcl& img, const std::function<void(TBitmap& mask)>& change)
 {
     return img.SelRgn.nSeled && Attempt([&] {
@@ -106,7 +106,7 @@ static void GrowOnce(TBitmap& mask, int amount, bool grow, int threads)
     const TBitmap old = grow ? mask : TBitmap();
     Blur(mask, radius, 2.25, threads);
     Steepen(mask, ramp);
-    // The blur would wipe out small parts.
+    // The blur wipes out small parts: bring back what was fully selected.
     for (int y = 0; y < old.Height(); ++y)
         std::transform(old.Row(y), old.Row(y) + old.Width(), mask.Row(y), mask.Row(y),
                        [](uint8_t before, uint8_t now) { return before == 255 ? before : now; });
@@ -177,7 +177,8 @@ static TBitmap BesideEdge(const TBitmap& mask)
     return beside;
 }
 
-// All within half the width of the edge, by exact distances: first along the columns, then along the rows.
+// Selects what lies within half the width of the edge, by exact distances: first along the columns, then
+// along the rows.
 static void WideRing(TBitmap& mask, int width, int threads)
 {
     const int reach = width / 2 + 1;
@@ -288,7 +289,7 @@ TForm115::TForm115(QWidget* parent) : TDialog(parent, "放大或缩小选区")
     Body->addWidget(Row({Text(this, "Label1", "缩放比例:"), Edit1, Text(this, "Label2", "%")}));
 }
 
-// Neither a mask nor an outline of its own: such a selection stays a shape.
+// True for rectangles, rounded rectangles and ellipses. They stay shapes; any other selection becomes a mask.
 static bool IsShape(const TSelRgn& sel)
 {
     return sel.nType < skPolygon || IsRectangle(sel);
@@ -306,7 +307,7 @@ static void Reshape(TForm1& main, const QString& step, const QString& status,
     ChangeSelection(main, step, change, {.Status = status});
 }
 
-// The sides of a rectangle would pass each other: nothing is left of it.
+// Contracts a shape. Nothing is left of a rectangle whose sides would pass each other.
 static bool Shrink(TqzImageVcl& img, int amount)
 {
     const TRect box = BoxAround(img.SelRgn.nRgnPts);
@@ -345,7 +346,7 @@ static void N263Click(TForm1& main)
                 [&](TqzImageVcl& img) { return FeatherMask(img, dialog.Radius()); });
 }
 
-// A rounded rectangle in place of a rectangle or an ellipse.
+// Puts a rounded rectangle in place of a rectangle or an ellipse.
 static bool RoundShape(TqzImageVcl& img, TSize size, bool smooth)
 {
     TSelRgn shape = ShapeOn(img, img.CurrID);

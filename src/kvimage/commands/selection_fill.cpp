@@ -51,7 +51,7 @@ public:
     double Opacity() const { return SpinEdit1->Value() / 100.0; }
     TColor Color() const { return Cor1->Selected(); }
 
-    // None for a colour; empty when the choice has no pixels.
+    // No value for a colour; an empty bitmap when the choice has no pixels.
     std::optional<TBitmap> Picture() const
     {
         if (Rb1->isChecked())
@@ -78,7 +78,7 @@ bool Fill(TqzImageVcl& img, bool mask, const std::optional<TBitmap>& picture, TC
         return mask ? img.FillselrgnToMask(layer, color, opacity) : img.Fillselrgn(layer, color, opacity);
     if (!mask)
         return img.FillSelRgnWithBitmap(layer, *picture, opacity);
-    const QScopedValueRollback selection(img.SelRgn); // this fill cuts it to the layer
+    const QScopedValueRollback selection(img.SelRgn); // restored after the fill, which cuts it to the layer
     return img.FillSelRgnWithBitmapToMask(layer, *picture, opacity);
 }
 

@@ -132,7 +132,8 @@ public:
     {
     }
 
-    // As a drag through the points. With `corners`, a long level or upright step ends with a stamp.
+    // Paints like a drag through the points. With `corners`, long horizontal and vertical steps end with a
+    // stamp.
     void Follow(const TPath& way, bool corners)
     {
         TPath points{way.front()};

@@ -13,8 +13,8 @@ namespace kvimage
 // To the nearest whole number with halves to even, and with halves up. Both keep values beyond 32 bits.
 double Nearest(double value);
 double NearestUp(double value);
-// Sides beyond 32 bits become the largest that fits, which no memory holds. Nothing, after a message, when a
-// side is under one pixel.
+// Turns both sides into a size. A side beyond 32 bits becomes the largest number, for which no memory is
+// enough. Shows a message and returns nothing when a side is under one pixel.
 std::optional<TSize> CheckedSize(QWidget* parent, double width, double height);
 
 // The resampling methods in the order of their numbers; the best one is chosen.
@@ -50,7 +50,7 @@ protected:
     virtual QString PercentText(double percent) const;
     void FollowRatio(int side);                        // the other side follows while the ratio is locked
     std::optional<double> PixelsOf(int side) const;    // not rounded
-    void Write(QLineEdit* field, const QString& text); // by the dialog: no rule runs
+    void Write(QLineEdit* field, const QString& text); // sets the text without running the rules of OnEdit
     // Runs the rule whenever the field changes, unless the dialog writes it.
     void OnEdit(QLineEdit* field, const std::function<void()>& rule);
     void accept() override;

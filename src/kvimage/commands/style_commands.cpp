@@ -15,7 +15,7 @@ namespace kvimage
 static const TFileType StyleFiles{"图层样式文件", {"style"}};
 static QByteArray CopiedStyle; // as in a style file; empty without one
 
-// Layer > Layer style opens, or its twin in the palette's menu: the effects in use are checked.
+// Layer > Layer style, here or in the palette's menu, when it opens: checks the effects in use.
 static void N284Click(TForm1& main)
 {
     static const QHash<QString, bool TLayerStyleSet::*> switches{
@@ -31,7 +31,7 @@ static void N284Click(TForm1& main)
             item->setChecked(document && document->qzImg->CurrentLayer().*effect);
 }
 
-// The readers draw the effects themselves.
+// Gives the current layer a style. The function that reads it also draws the effects.
 static bool TakeStyle(TForm1& main, const QString& step, const QString& failure,
                       const std::function<bool(TqzImageVcl&)>& read)
 {

@@ -4,7 +4,7 @@
 
 namespace kvimage
 {
-// A rectangular selection: handles for its four corners, or for its sides.
+// Asks whether a rectangular selection gets handles for its four corners or for its sides.
 class TForm106 : public TDialog
 {
     Q_OBJECT

@@ -26,7 +26,7 @@ static void N352Click(TForm1& main)
             document->ZoomTo(100 * std::min(client.width() / img.PicWidth, client.height() / img.PicHeight));
         };
         fit(document->View().maximumViewportSize() * document->View().Scale());
-        fit(document->View().ClientSize()); // what the scroll bars have left
+        fit(document->View().ClientSize()); // again, as scroll bars may have appeared or gone
         const int margin = document->View().Scaled(TPictureView::Margin);
         document->View().ScrollTo(margin, margin);
     }
@@ -108,7 +108,7 @@ static THandler GuideSwitch(bool TqzImageVcl::*value)
     };
 }
 
-// 对齐, 显示智能参考线
+// View > Snap to > any target, Show smart guides
 static THandler SnapSwitch(int TGuideOptions::*value)
 {
     return [value](TForm1&) {

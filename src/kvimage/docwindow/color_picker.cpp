@@ -18,7 +18,7 @@ public:
         const TqzImageVcl& img = *document.qzImg;
         if (!TRect{0, 0, img.View.width, img.View.height}.Contains(event.X, event.Y))
             return;
-        // The far half of an enlarged last pixel is rounded out of the picture.
+        // Rounding puts the far half of an enlarged last pixel outside the picture.
         const TColor color = img.ShowBmp.Color(std::min(img.GetRealX(event.X), img.PicWidth - 1),
                                                std::min(img.GetRealY(event.Y), img.PicHeight - 1));
         if (event.Shift & Qt::AltModifier) {

@@ -18,8 +18,8 @@ TDocHistory& TForm2::History() const
     return *state->history;
 }
 
-// Says once that steps are being lost, and again only after one could be written. The message waits for the
-// end of the command, and ends a drag because it takes the mouse.
+// Warns once when an undo step could not be written, and again only after another one could. The message
+// waits for the end of the command. It also ends a drag, since the message box takes the mouse.
 static void WarnOfLostStep(TForm2& document)
 {
     const TDocHistoryItem& step = document.History().HistoryList[document.History().HistoryCurID];
@@ -32,7 +32,7 @@ static void WarnOfLostStep(TForm2& document)
         });
 }
 
-// The command that records gets its own status text back.
+// Records a step, then restores the status text of the command that records it.
 template <class... P, class... A>
 static void Record(TForm2& document, void (TDocHistory::*add)(P...), const A&... step)
 {
@@ -197,7 +197,7 @@ TTransaction::~TTransaction()
     document.Main.RefHistoryEnabled();
 }
 
-// Undo or redo.
+// Runs undo or redo, and shows what it has changed.
 static void Restore(TForm2& document, const TDocHistoryItem* (TDocHistory::*way)())
 {
     const TDocHistoryItem* step = nullptr;

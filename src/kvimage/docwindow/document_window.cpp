@@ -54,7 +54,7 @@ void TForm2::showEvent(QShowEvent* event)
 
 void TForm2::FormActivate()
 {
-    // Coming back from a dialog or another program is no change of the document.
+    // Nothing to do when the user only comes back from a dialog or another program.
     static QPointer<TForm2> active;
     if (std::exchange(active, this) == this)
         return;

@@ -48,7 +48,7 @@ public:
     void UpdateLayerChange(int LayerID);
     // The same for layers that moved: their effects stay.
     void LayersMoved(const std::vector<int>& layers);
-    // Recomposes and repaints all, or in the middle of a move only what is seen.
+    // Recompose and repaint everything, or only the visible part while something is moving.
     void RefreshAll();
     void RefreshVisible();
     // Call it after changing the selection. Rebuilds the marching ants.
@@ -64,9 +64,9 @@ public:
     void FormKeyUp(int key, Qt::KeyboardModifiers shift);
     void qzImgDblClick(); // completes an open outline
 
-    // guides.cpp: positions that snap; Ctrl holds the snapping off or on as the guide settings say. A pointer
-    // and the centre of a handle are in view coordinates, the place of a selection or a layer in those of the
-    // picture.
+    // guides.cpp: positions that snap, to what the guide settings say. To edges and layers a pointer snaps
+    // only with Ctrl, a moved selection or layer only without it. A pointer and the centre of a handle are in
+    // view coordinates, the place of a selection or a layer in those of the picture.
     void ApplyCKLine(int& x, int& y, Qt::KeyboardModifiers Shift);
     void ApplyCKLineSel(int& x, int& y, Qt::KeyboardModifiers Shift);
     void ApplyCKLineLayer(int& x, int& y, Qt::KeyboardModifiers Shift);

@@ -12,17 +12,17 @@ namespace kvimage
 {
 namespace
 {
-// One axis of what snaps: a pointer in view coordinates, or the origin of something that moves in picture
-// coordinates, whose edges are given as their distance from it.
+// One axis of a position that snaps. It is either a pointer in view coordinates, or the origin of a moved
+// object in picture coordinates; the edges of such an object are given as distances from its origin.
 struct TAxis
 {
     const TqzImageVcl& img;
     const bool y; // else x
     const bool pointer;
     int value;
-    int given = value; // where the current step found it
+    int given = value; // the value at the start of the current step
     int line = -1;     // the smart guide, in view coordinates
-    int layer = -1;    // that it belongs to
+    int layer = -1;    // that the smart guide belongs to
 
     int Size() const { return y ? img.PicHeight : img.PicWidth; }
     int ViewSize() const { return y ? img.View.height : img.View.width; }
@@ -63,7 +63,7 @@ struct TAxis
         }
     }
 
-    // The current layer, those below it, those above it.
+    // Tries the current layer if wanted, then those below it, then those above it.
     void MeetLayers(bool current, const std::vector<int>& edges)
     {
         for (int i = img.CurrID - !current; i >= 0; --i)
@@ -142,7 +142,7 @@ void TForm2::ApplyCKLine(int& x, int& y, Qt::KeyboardModifiers Shift)
         SnapPointer(x, y, Shift & Qt::ControlModifier, true);
 }
 
-// What can snap of a moved selection or layer, along one axis.
+// The edges of a moved selection or layer that can snap along one axis, for each kind of target.
 struct TMovedEdges
 {
     struct TStop
@@ -237,7 +237,7 @@ int TForm2::GuideAt(TPoint point) const
     return found;
 }
 
-// Moves a guide to the pointer. It meets edges and layers with Ctrl, other guides never.
+// Moves a guide to the pointer. With Ctrl it snaps to edges and layers, but never to other guides.
 void TForm2::DragGuide(int index, TPoint point, Qt::KeyboardModifiers shift)
 {
     SnapPointer(point.x, point.y, shift & Qt::ControlModifier, false);
@@ -247,7 +247,7 @@ void TForm2::DragGuide(int index, TPoint point, Qt::KeyboardModifiers shift)
     state->view->Update();
 }
 
-// Dragged out of a ruler by more than its thickness, the pointer brings a new guide along.
+// A drag out of a ruler, by more than the ruler's thickness, makes a new guide.
 bool TForm2::RulerEvent(TkvRuler& ruler, QEvent* event)
 {
     if (event->type() < QEvent::MouseButtonPress || event->type() > QEvent::MouseMove)

@@ -39,7 +39,7 @@ void TDocHistory::Record(TDocHistoryKind kind, const QString& name, const std::v
     item.parts = parts;
     item.area = area;
     item.current = img.CurrID;
-    // A step that is lost stays in the list, so that no older one is applied past it.
+    // A step that could not be stored stays in the list, so that no older one is undone past it.
     item.lost = !Undamaged([&] {
         Keep(item);
         return !item.lost;
@@ -95,8 +95,8 @@ bool TDocHistory::RollBack(TSavepoint& start)
     return whole;
 }
 
-// A move may join the step before one that is undone. So redo shifts the layers by as much as undo did, from
-// where they are then.
+// Turns the places that an undone step stores into distances, and back. After an undo a new move can join the
+// step before; redo then shifts the layers from where they are.
 static void ShiftPlaces(const TqzImageVcl& img, TDocHistoryItem& item, int way)
 {
     if (item.parts & lpPlace)

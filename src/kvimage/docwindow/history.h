@@ -42,12 +42,12 @@ struct TDocHistoryItem
     TDocHistoryKind kind = hkLayer;
     QString name;
     std::vector<int> layers; // changed, added or deleted; for hkOrder the old and the new index
-    unsigned parts = 0;      // TLayerPart of those that it changes
+    unsigned parts = 0;      // which of their parts it changes (TLayerPart)
     QRegion area;            // of their bitmaps; empty for all
 
     // The stored state. Its bitmaps are in the file.
     std::vector<TqzLayer> records;
-    int current = 0; // layer
+    int current = 0; // the current layer
     TSize canvas;
     TSelRgn selection;
     TSnapshot document;
@@ -55,7 +55,7 @@ struct TDocHistoryItem
     TTempFile file;
     bool lost = false; // its file could not be written
 
-    // A move stores the whole selection too: a later filter may give the selection another frame.
+    // Steps that store the whole selection. A move does too, since a later filter may give it another frame.
     bool OfSelection() const { return kind == hkSelection || kind == hkSelectionMove; }
     bool AddsLayers() const { return kind == hkAdd || kind == hkAddSeveral; }
     bool ChangesStack() const { return AddsLayers() || kind == hkDelete || kind == hkDeleteSeveral; }
@@ -90,7 +90,7 @@ public:
     struct TSavepoint
     {
         int steps, layers;                   // how many there were
-        int current;                         // layer
+        int current;                         // the current layer
         std::vector<TDocHistoryItem> undone; // the redo steps
     };
     TSavepoint Begin();
@@ -103,7 +103,7 @@ public:
 
 private:
     TqzImageVcl& img;
-    int transactions = 0; // that are open
+    int transactions = 0; // how many are open
 
     void Record(TDocHistoryKind kind, const QString& name, const std::vector<int>& layers, unsigned parts,
                 const QRegion& area = {});

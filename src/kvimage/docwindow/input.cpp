@@ -85,7 +85,7 @@ static void DropGesture(TForm2& document)
     now.tools.erase(std::exchange(now.toolcode, -1));
     now.pressed = now.borrowed = false;
     Attempt([&] {
-        document.RefreshAll(); // strokes show on the composite first
+        document.RefreshAll(); // strokes are drawn on the composite before they reach the layer
         return true;
     });
 }
@@ -167,7 +167,7 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
         hear(*this, press, shift);
 }
 
-// What completes an open outline, else the commands for editing.
+// Shows the commands that complete an open outline, or else those for editing.
 void TForm2::ShowPopup(const QPoint& position)
 {
     const int code = state->toolcode;
@@ -232,12 +232,12 @@ void TForm2::qzImgMouseUp(const QPoint& position, Qt::KeyboardModifiers shift)
     if (!(shift & Qt::ControlModifier) && !now.overhandle && ToolCode() != tcTransform)
         clearmvsh();
     RunTool(&TTool::Release, point, shift, Qt::LeftButton);
-    // The tool comes back only while Ctrl is still held.
+    // Ctrl has borrowed the move tool. If Ctrl is released first, the move tool stays chosen.
     if (!Busy() && std::exchange(now.borrowed, false) && !(shift & Qt::ControlModifier))
         SetToolCode(tcMove);
 }
 
-// Wheel and edges do not scroll back the very last pixel.
+// Scrolls for the wheel and for drags at the edge. They never scroll back the very last pixel.
 static void ScrollBy(TPictureView& view, int dx, int dy)
 {
     const auto moved = [](int position, int way) {
@@ -268,8 +268,8 @@ void TForm2::qzImgDblClick()
 }
 
 // Each notch scrolls by 5 pixels; with a key or button held, or when the settings say so, it zooms around the
-// pointer. Only the active document zooms. A touchpad sends fractions of a notch, and may tell the pixels to
-// scroll by.
+// pointer. Only the active document zooms. A touchpad sends fractions of a notch, and may give the distance
+// in pixels.
 void TForm2::wheelEvent(QWheelEvent* event)
 {
     constexpr int Notch = 120;
@@ -278,7 +278,7 @@ void TForm2::wheelEvent(QWheelEvent* event)
     const int turn = event->angleDelta().y() ? event->angleDelta().y() : event->angleDelta().x();
     const bool modified = event->modifiers() || event->buttons();
     const bool zooms = (modified || Setting("Application", "UseMouseWheelZoom", 0)) && !state->Engaged();
-    // Some drivers also tell pixels for the whole notches of a wheel.
+    // Some drivers also give pixels for the whole notches of a wheel.
     if (!zooms && !event->pixelDelta().isNull() && (turn == 0 || turn % Notch != 0)) {
         ScrollBy(view, -view.Scaled(event->pixelDelta().x()), -view.Scaled(event->pixelDelta().y()));
         return;
@@ -321,7 +321,8 @@ void TForm2::MouseEvent(const QMouseEvent& event, const QPoint& position)
         qzImgMouseDown(position, event.button(), event.modifiers());
         break;
     case QEvent::MouseMove:
-        if (state->pressed && !Busy() && !(event.buttons() & Qt::LeftButton)) // a message took the release
+        // A message box may have taken the release.
+        if (state->pressed && !Busy() && !(event.buttons() & Qt::LeftButton))
             qzImgMouseUp(position, event.modifiers());
         qzImgMouseMove(position, event.modifiers());
         break;
@@ -331,7 +332,7 @@ void TForm2::MouseEvent(const QMouseEvent& event, const QPoint& position)
     }
 }
 
-// The list of masks or pictures that something is dragged from.
+// The list of masks or pictures that a drag comes from, or null.
 static QAbstractItemView* PictureList(const QDropEvent& drag)
 {
     auto* list = qobject_cast<QAbstractItemView*>(drag.source());
@@ -352,7 +353,7 @@ bool TForm2::ViewEvent(QEvent* event)
     case QEvent::Wheel:
         wheelEvent(static_cast<QWheelEvent*>(event));
         return true;
-    case QEvent::WindowDeactivate: // its release goes elsewhere
+    case QEvent::WindowDeactivate: // the release of Space goes to another window
         state->space = false;
         return false;
     case QEvent::DragEnter:

@@ -121,13 +121,14 @@ public:
         if (!Busy())
             return;
         const TPoint point = RealPoint(document, event);
-        const bool aligned = point.x == points[0].x || point.y == points[0].y; // the first corner can be met
+        // Shift must not keep the outline from closing.
+        const bool aligned = point.x == points[0].x || point.y == points[0].y;
         Add(document, event, aligned ? point : Next(point, event));
     }
 
     void DoubleClick(TForm2& document, const TToolEvent& event) override
     {
-        doubleclick = true; // its second press begins nothing
+        doubleclick = true; // its second press must not begin a new outline
         if (Busy())
             Add(document, event, points[0]);
     }
@@ -144,7 +145,7 @@ public:
     }
 
 private:
-    // With Shift level, upright or slanting.
+    // With Shift the line becomes horizontal, vertical or diagonal.
     TPoint Next(TPoint point, const TToolEvent& event) const
     {
         return event.Shift & Qt::ShiftModifier ? Straightened(points.back(), point) : point;
@@ -164,7 +165,7 @@ private:
 
 const TToolRow polygon{tcPolygonLasso, [] { return std::make_unique<TPolygonLasso>(); }};
 
-// By how much a pixel outshines its eight neighbours, in the channel where it does so most.
+// The sum by which a pixel is brighter than its eight neighbours, in the channel where it is largest.
 int EdgeValue(const TBitmap& pixels, TPoint at)
 {
     const TPixel own = pixels.Pixel(at.x, at.y);
@@ -186,7 +187,7 @@ class TSmartLasso : public TOutlineTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
-        constexpr int Pause = 100; // milliseconds: the second press of a double click begins nothing
+        constexpr int Pause = 100; // milliseconds: the second press of a double click begins no new outline
         const int radius = event.Options.SearchRadius;
         pointer = RealPoint(document, event);
         if (Busy()) {
@@ -243,7 +244,7 @@ public:
 private:
     bool Exceeds(int count) const { return std::ssize(points) > count; }
 
-    // To the pointer, on the screen.
+    // Whether a point is near the pointer; the distance is in pixels of the screen.
     bool IsNear(const TForm2& document, TPoint point, int distance) const
     {
         const QPoint way = InView(*document.qzImg, pointer) - InView(*document.qzImg, point);

@@ -117,8 +117,8 @@ private:
         return layers;
     }
 
-    // Takes the first copies, unless the same layers are changed in the same way as by the last drag: a
-    // turned layer is resized as it is then, and a resized one turned. Only the current layer turns.
+    // Copies the layers, unless the last drag has changed the same layers in the same way. So a turned layer
+    // is resized as it is after the turn, and a resized one turned. Only the current layer turns.
     void Prepare(TForm2& document, bool turn)
     {
         const TqzImageVcl& img = *document.qzImg;
@@ -171,7 +171,7 @@ private:
         }
     }
 
-    // About the centre.
+    // Turns the layer about its centre.
     void Turn(TForm2& document)
     {
         TqzImageVcl& img = *document.qzImg;
@@ -211,7 +211,7 @@ private:
         }
     }
 
-    // The edge of what is opaque; of a long one as many points as can be drawn at each step.
+    // The outline of the opaque pixels. A long one is thinned out, since it is drawn at every movement.
     static std::vector<TPoint> OutlineOf(const TkvBitmapEx& alpha)
     {
         constexpr std::size_t Most = 30000;
@@ -228,8 +228,8 @@ private:
     }
 
     std::vector<TFirst> firsts; // the current layer first
-    bool turned = false;        // what they are for
-    int applied = 0, angle = 0; // degrees of the earlier drags; with this one
+    bool turned = false;        // the copies are for turning, not for resizing
+    int applied = 0, angle = 0; // degrees, after the earlier drags and with the current one
     TPoint pointer;             // view coordinates
     std::vector<TPoint> outline;
 };

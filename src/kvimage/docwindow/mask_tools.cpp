@@ -1,4 +1,4 @@
-// Selections that are born as masks: a stored shape in a dragged box, and a single row or column.
+// Selections that begin as masks: a stored shape in a dragged box, and a single row or column.
 
 #include "codecs/pictures.h"
 #include "codecs/rex.h"
@@ -18,7 +18,7 @@ namespace kvimage
 {
 namespace
 {
-// 8 bits; empty when the file cannot be read.
+// Reads a shape as an 8-bit mask; empty when the file cannot be read.
 TBitmap LoadSelBitmap(const QString& file)
 {
     const bool rex = file.endsWith(".rex", Qt::CaseInsensitive);
@@ -125,7 +125,7 @@ private:
 
 const TToolRow shape{tcShapeSelection, [] { return std::make_unique<TShapeSelection>(); }};
 
-// The row, the column or both through the clicked pixel of the current layer.
+// Selects the row, the column or both through the clicked pixel of the current layer.
 class TRowSelection : public TSelectTool
 {
 public:
@@ -146,7 +146,7 @@ public:
     void Release(TForm2&, const TToolEvent&) override {}
 
 private:
-    // Here adding goes before subtracting.
+    // Here adding takes precedence over subtracting.
     static TSelMode Mode(const TToolEvent& event)
     {
         return ModeByCtrl(event) == smAdd ? smAdd : ModeByAltCtrl(event);

@@ -11,7 +11,7 @@ constexpr int InPixels = 0, InCentimetres = 2;
 int PixelsOf(double length, int unit, int dpi);
 double InUnit(int pixels, int unit, int dpi);
 
-// Counter-clockwise from the right, -180 < angle <= 180, in hundredths of a degree.
+// The direction in degrees with two decimals, counter-clockwise from the right, -180 < angle <= 180.
 double LineAngle(TPoint from, TPoint to);
 // Shift holds a line to the directions of 0, 45 and 90 degrees.
 TPoint Straightened(TPoint from, TPoint to);

@@ -28,7 +28,7 @@ double InUnit(int pixels, int unit, int dpi)
     return unit == InPixels ? pixels : double(pixels) / dpi * PerInch(unit);
 }
 
-// The largest angle in hundredths of a degree whose sine is not above the value.
+// The largest angle whose sine is not above the value, in degrees with two decimals.
 static double ArcSinDegree(double value)
 {
     const auto sine = [](int hundredths) { return std::sin(hundredths / 100.0 * std::numbers::pi / 180); };

@@ -22,7 +22,7 @@ bool IsSelected(const TSelRgn& sel, TPoint point)
            sel.nRgn.Row(point.y - sel.Ly)[point.x - sel.Lx] >= 128;
 }
 
-// The topmost layer that is not transparent there; the background takes the rest.
+// The topmost layer that is not fully transparent at this point, or else the background.
 int LayerAt(const TqzImageVcl& img, TPoint point)
 {
     for (int i = img.LayerCount - 1; i > 0; --i) {
@@ -80,7 +80,7 @@ public:
         if (!dn || (!moved && point == press))
             return;
         if (!moved && document.Main.ToolCode() != tcTransform)
-            document.clearmvsh(); // those of a selection would stay behind
+            document.clearmvsh(); // the handles of a selection would stay behind
         const TPoint place{start.x + point.x - press.x, start.y + point.y - press.y};
         if (selection)
             MoveSelection(document, place, event.Shift);
@@ -190,17 +190,17 @@ private:
     }
 
     bool dn = false, moved = false;
-    bool selection = false; // moves, not the layers
-    int most = 0;           // pixels that are composed at each step
+    bool selection = false; // the selection moves, not the layers
+    int most = 0;           // the largest visible area that is composed at each step, in pixels
     bool outlines = false;  // too much is visible to be composed at each step
-    TPoint press, start;    // picture coordinates; where the moved thing was
+    TPoint press, start;    // picture coordinates; `start` is where the moved object was
     std::vector<TMoved> layers;
-    TView ground; // without the outline of the selection
+    TView ground; // the view without the outline of the selection
 };
 
 const TToolRow move{{tcMove, tcTransform}, [] { return std::make_unique<TMoveTool>(); }};
 
-// Drags a text while its dialog is open: no step of its own, no snapping.
+// Drags a text while its dialog is open, without an undo step or snapping.
 class TTextMover : public TTool
 {
 public:

@@ -8,8 +8,8 @@
 
 namespace kvimage
 {
-// Before or behind the nearest node, by the side on which the point lies. The last node is never the nearest.
-// The first one of a closed outline is reached from the last.
+// Inserts a point before or behind the nearest node, depending on the side on which it lies. The last node
+// never counts as the nearest. In a closed outline the last node leads to the first one.
 inline void InsertNode(std::vector<TPoint>& nodes, TPoint point, bool closed)
 {
     const auto distance = [=](TPoint node) {

@@ -36,7 +36,7 @@ struct TPiece
     {
         return part.Width() == box.Width() && part.Height() == box.Height() && part.Bits() == plane.Bits();
     }
-    // Each of its rows next to that of a bitmap that fits.
+    // Calls work(begin, end, row) for each row of the piece, with the same row of a bitmap that fits.
     template <class F> void WithRows(TBitmap& part, F&& work) const
     {
         const int bytes = plane.Bits() / 8;
@@ -144,7 +144,7 @@ bool TDocHistory::Exchange(TDocHistoryItem& item)
     });
 }
 
-// Colours count only where the layer is not clear.
+// Colours count only where the layer is not transparent.
 static bool LooksTheSame(const TqzLayer& a, const TqzLayer& b)
 {
     if (!a.mark8.SameSize(b.mark8))
@@ -270,7 +270,7 @@ void TDocHistory::TakeOut(TDocHistoryItem& item)
         item.records[i] = std::exchange(img.Layers[--img.LayerCount], {});
     }
     std::swap(img.CurrID, item.current);
-    // An added layer may be recorded once it is there and current.
+    // An added layer may have been recorded after it had become the current one.
     if (item.AddsLayers() &&
         std::find(item.layers.begin(), item.layers.end(), img.CurrID) != item.layers.end())
         img.CurrID = item.layers.front() - 1;

@@ -1,5 +1,5 @@
 #pragma once
-// What tools draw over the picture until it is final, visible on any ground.
+// What tools draw over the picture while the user works, visible on any background.
 
 #include "model/document.h"
 #include "platform/canvas.h"

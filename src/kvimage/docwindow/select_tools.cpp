@@ -80,7 +80,7 @@ public:
     }
 
 private:
-    // A rectangle is the inside of a polygon: its corners lie around the box.
+    // A rectangle is stored as a polygon whose corners lie just outside the box.
     TSelRgn Shape() const
     {
         TSelRgn shape;

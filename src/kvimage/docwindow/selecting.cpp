@@ -105,7 +105,7 @@ void TSelectTool::Deselect(TForm2& document)
     ShowOld(document, false);
 }
 
-// Not before the release: the drag of a large picture begins at once, and a dropped outline leaves no step.
+// Called at the release: a drag on a large picture begins at once, and a dropped outline leaves no step.
 void TSelectTool::Record(TForm2& document)
 {
     dn = false;

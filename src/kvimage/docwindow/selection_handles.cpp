@@ -160,7 +160,7 @@ private:
     TSelRgn shape; // picture coordinates
 };
 
-// Any other selection. What is stretched is always the first mask and the first pixels.
+// Stretches any other selection, always from the mask and the pixels that it had before the first drag.
 class TMaskHandles : public THandles
 {
 public:
@@ -172,7 +172,7 @@ public:
 
     void Press(TForm2& document, const TToolEvent& event) override
     {
-        if (layer != document.qzImg->CurrID) // another one was chosen
+        if (layer != document.qzImg->CurrID) // another layer was chosen
             Take(*document.qzImg);
         THandles::Press(document, event);
     }
@@ -218,7 +218,7 @@ private:
                 std::max(from.y, to.y) + 1};
     }
 
-    // The last selected pixels, not the edge behind them.
+    // Its corners are the outermost selected pixels, not the edge behind them.
     TFrame Frame() const { return {handles[0].place, handles[4].place}; }
     void Place(const TRect& selected)
     {
@@ -228,7 +228,7 @@ private:
                 TFrame{{selected.left, selected.top}, {selected.right - 1, selected.bottom - 1}}.Handles();
     }
 
-    // Swapped sides mirror it. What leaves the first frame takes the whole canvas.
+    // Swapped sides mirror the mask. If it leaves its first frame, the new frame is the whole canvas.
     void StretchMask(TForm2& document, const TRect& to)
     {
         TqzImageVcl& img = *document.qzImg;
@@ -276,7 +276,7 @@ private:
 
     const bool content; // the pixels of the layer are stretched too
     TSelRgn first;
-    TkvBitmapEx mask; // the selected part of it
+    TkvBitmapEx mask; // the selected part of `first`
     int layer = 0;
     TkvBitmapEx Data, mark8;
     TBitmap pixels; // that are selected; empty without content

@@ -27,7 +27,7 @@ struct TForm2::TState
     int toolcode = 0;
     std::unique_ptr<THandles> handles;   // of a transform
     bool overhandle = false;             // the pointer is over a handle
-    bool borrowed = false;               // Ctrl at the press made it a move
+    bool borrowed = false;               // Ctrl was held at the press, which makes this drag a move
     bool pressed = false;                // the tool has the left button
     TPoint pointer;                      // its last position, not snapped
     bool space = false, grabbed = false; // Space is held; the view is being dragged

@@ -38,9 +38,10 @@ public:
 
     // A drag or an open outline is in progress. The tool that began a stroke gets every event until it ends.
     virtual bool Busy() const { return false; }
-    // No key chooses another tool, and the wheel does not zoom. `pressed`: it has the left button.
+    // While this is true, no key chooses another tool and the wheel does not zoom. `pressed` tells that the
+    // left button was pressed for the tool.
     virtual bool Engaged(bool /*pressed*/) const { return Busy(); }
-    // Before the popup menu opens; false opens it. View coordinates.
+    // Called before the popup menu opens; false lets it open. View coordinates.
     virtual bool RightClick(TForm2&, TPoint) { return false; }
     // Another tool is chosen, or a command begins: complete or drop what is open.
     virtual void Finish(TForm2&) {}
@@ -56,7 +57,7 @@ struct TToolRow
     TToolRow(std::initializer_list<int> codes, std::function<std::unique_ptr<TTool>()> make);
 };
 
-// Is called for every press with any tool, after the tool. The point is snapped and in picture coordinates.
+// Called for every press with any tool, after the tool. The point is snapped and in picture coordinates.
 struct TPressWatcher
 {
     using THear = void (*)(TForm2& document, TPoint press, Qt::KeyboardModifiers shift);

@@ -67,7 +67,7 @@ struct TToolOptions
     std::optional<std::vector<TColorListRcd>> Gradient; // none: from the background to the foreground colour
     bool GradientReversed = false;
 
-    // Brushes: the style is a sheet of the brush list with its settings
+    // Brushes
     QString BrushFile; // full path; empty when no brush is chosen
     QString BrushName;
     int BrushWidth = 1, BrushHeight = 1, BrushSpacing = 20;
@@ -90,7 +90,7 @@ struct TToolOptions
     TColor BalanceColor = clWhite;
 };
 
-// List items of the option bar and the platform's values.
+// These convert between list items of the option bar and the platform's values.
 TPenStyle GetPenStyle(int id);
 int GetPenStyleID(TPenStyle nStyle);
 TPenMode GetPenMode(int id);

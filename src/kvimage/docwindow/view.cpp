@@ -12,7 +12,7 @@
 
 namespace kvimage
 {
-// The rulers lie beside the view, as long as the picture, in frames that show the part beside the viewport.
+// The rulers are as long as the picture. Each lies in a frame that shows only the part beside the viewport.
 constexpr int RulerSize = 17;
 
 static TkvRuler* MakeRuler(QWidget* parent, const char* name, TkvRulerStyle style)
@@ -44,7 +44,7 @@ void TForm2::BuildView()
     grid->addWidget(now.ruler2->parentWidget(), 1, 0);
     grid->addWidget(now.view, 1, 1);
     setWidget(content);
-    // The focus activates a document, so it must not come here from a control that is hidden or disabled.
+    // The focus activates a document, so it must not come here by itself when another control loses it.
     setFocusPolicy(Qt::ClickFocus);
     now.view->setFocusPolicy(Qt::ClickFocus);
     ShowRulers(false);
@@ -130,7 +130,7 @@ void TForm2::FormShow()
 void TForm2::FormResize()
 {
     state->view->Layout();
-    QEvent now(QEvent::LayoutRequest); // scroll bars come and go at once: callers go on to scroll
+    QEvent now(QEvent::LayoutRequest); // updates the scroll bars at once, since callers go on to scroll
     QCoreApplication::sendEvent(state->view, &now);
 }
 

@@ -78,7 +78,8 @@ static bool AddLayered(TqzImageVcl& img, const QString& path)
     return true;
 }
 
-// In the middle of the canvas, or of its visible part. A layer that fills the canvas stays at its edge.
+// The place of a layer in the middle of the canvas, or of its visible part. A layer that fills the canvas
+// starts at its edge.
 static int Middle(int size, int canvas, int from, int to, double zoom)
 {
     if (size >= canvas)
@@ -109,7 +110,7 @@ static void PlacePicture(TForm2& document, int index)
     CentreOnView(img, layer);
 }
 
-// The usual kinds come with questions and lie above the current layer, all others on top.
+// Pictures of the usual kinds may ask questions and lie above the current layer, all others on top.
 static bool AddPicture(TForm2& document, const QString& path)
 {
     TqzImageVcl& img = *document.qzImg;

@@ -14,15 +14,16 @@ void LayersAdded(TForm2& document, int first, int count, const QString& step);
 // Centres the layer in the visible part of the canvas.
 void CentreOnView(const TqzImageVcl& img, TqzLayer& layer);
 
-// All layers of a layered document, else one picture; each records an undo step of this name.
+// Adds all layers of a layered document, or any other picture as one layer. Each is an undo step of this
+// name.
 bool AddFileLayers(TForm1& main, const QString& path, const QString& step);
 // The same for a small picture, with a message on failure; then the move tool is ready to place the layer.
 void qzaddimagefromfile(TForm1& main, const QString& path);
-// One picture above the current layer, without questions.
+// Adds one picture above the current layer, without questions.
 bool qzInsertLayerFromFile(TForm1& main, const QString& path);
 // These add a bitmap, given by handle or directly, as the top layer. They record no undo step.
 bool qzAddlayerfrombmpid(TForm1& main, int64_t bmpid, int lxx, int lyy);
 bool AddBitmapToLayer(TForm1& main, const TBitmap& bmp, const QString& name);
-// A clear layer "描边层" above the current one.
+// Adds a transparent layer "描边层" above the current one.
 bool AddAlphaLayer(TForm1& main);
 }

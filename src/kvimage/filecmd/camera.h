@@ -16,7 +16,7 @@ struct TCameraFrame
     int Width = 0, Height = 0, Stride = 0; // of YUYV; the stride in bytes
 };
 
-// Answers the next frame without waiting for one. Throws std::runtime_error when the camera is gone.
+// Returns the next frame, or nothing while there is none. Throws std::runtime_error when the camera is gone.
 using TCamera = std::function<std::optional<TCameraFrame>()>;
 
 // Shows the live picture; each shot becomes a document.

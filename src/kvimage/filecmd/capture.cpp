@@ -1,4 +1,4 @@
-// The screen and its windows become documents.
+// Captures of the screen and its windows, which become documents.
 
 #include "filecmd/documents.h"
 #include "platform/settings.h"
@@ -15,7 +15,7 @@ namespace kvimage
 {
 namespace
 {
-// A capture may show a dialog of the editor; that dialog keeps its document until it is closed.
+// Opens the picture as soon as the editor is free. It may be busy with the very dialog that was captured.
 void OpenWhenFree(TForm1& main, const std::shared_ptr<TBitmap>& picture)
 {
     if (IsEditorBusy())
@@ -76,7 +76,7 @@ public:
 
     void accept() override
     {
-        constexpr int PollMs = 10; // a short tap must not fall between two looks
+        constexpr int PollMs = 10; // a short tap must not fall between two polls
         hide();
         before = main.windowState();
         if (Ck2->isChecked())
@@ -132,7 +132,8 @@ template <bool Window> void Capture(TForm1& main)
     (new TForm30(main, Window))->show();
 }
 
-// File > Capture > Allow movies. Players draw on no overlay here, so captures always contain them.
+// File > Capture > Allow movies. Only a message: video players use no overlay here, so that every capture
+// contains their picture.
 void N319Click(TForm1& main)
 {
     if (CommandSender()->isChecked())

@@ -89,7 +89,7 @@ void TForm108::accept()
 
 constexpr int CellSide = 128;
 
-// Fitted into a white square.
+// The picture, fitted into a white square.
 static QPixmap Cell(const TBitmap& picture)
 {
     TBitmap cell(CellSide, CellSide);

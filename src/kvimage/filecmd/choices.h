@@ -12,7 +12,7 @@ class QListWidget;
 
 namespace kvimage
 {
-// Bits per pixel of a picture.
+// Asks for the bits per pixel of a picture.
 class TForm9 : public TDialog
 {
     Q_OBJECT
@@ -20,14 +20,14 @@ public:
     TForm9(QWidget* parent, const QString& caption, TDepth depth);
 
     TDepth Depth() const;
-    // 1, 4, 8, 16, 24 and 32 bits; chooses the deepest.
+    // Which of 1, 4, 8, 16, 24 and 32 bits can be chosen. The deepest of them is checked.
     void Enable(const std::array<bool, 6>& depths);
 
 private:
     QButtonGroup* choices;
 };
 
-// A picture opens in a window of its own or as a layer of the open document.
+// Asks whether a picture opens in a window of its own or as a layer of the open document.
 class TForm107 : public TDialog
 {
     Q_OBJECT
@@ -40,7 +40,7 @@ private:
     QRadioButton* RadioButton2;
 };
 
-// The format of Save As.
+// Asks for the format of Save As.
 class TForm108 : public TDialog
 {
     Q_OBJECT
@@ -54,7 +54,7 @@ private:
     QButtonGroup* choices;
 };
 
-// One of the pictures of a file.
+// Lets the user choose one of the pictures of a file.
 class TForm114 : public TDialog
 {
     Q_OBJECT
@@ -66,7 +66,7 @@ public:
 private:
     QListWidget* ListView1;
 };
-// Asks when the file holds several; the first one when the user cancels.
+// Reads a picture file. The user chooses when it holds several pictures; Cancel takes the first one.
 struct TChosenPicture
 {
     TPictureFile File;
@@ -74,7 +74,7 @@ struct TChosenPicture
 };
 std::optional<TChosenPicture> ReadChosenPicture(QWidget* parent, const QString& path);
 
-// An added picture is larger than the canvas.
+// Asks whether to shrink an added picture that is larger than the canvas.
 class TFormZoomToDocWH : public TDialog
 {
     Q_OBJECT

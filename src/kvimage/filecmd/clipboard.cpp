@@ -18,7 +18,7 @@ namespace
 {
 // ---- Copying
 
-// Each returns false when the selection covers nothing, and throws std::bad_alloc.
+// These take the picture to be copied. False when the selection covers nothing; may throw std::bad_alloc.
 using TTake = bool (*)(TqzImageVcl& img, TBitmap& bmp);
 
 bool Taken(bool done)
@@ -97,7 +97,7 @@ bool PasteFiles(TForm1& main)
     return added;
 }
 
-// In the middle of the selection, but on the canvas as far as it goes.
+// Places the layer in the middle of the selection, but inside the canvas if it fits.
 void CentreOnSelection(const TqzImageVcl& img, TqzLayer& layer)
 {
     const auto middle = [](int size, int canvas, int origin, int first, int last) {

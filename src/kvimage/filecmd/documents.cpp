@@ -15,9 +15,9 @@
 
 namespace kvimage
 {
-constexpr QSize Smallest{160, 0}; // with a part of the caption
+constexpr QSize Smallest{160, 0}; // shows a part of the caption
 
-// As large as the picture with its margins and rulers, where there is room.
+// Makes the window as large as the picture with its margins and rulers, as far as there is room.
 static void FitToPicture(TForm2& document)
 {
     if (document.isMaximized() || document.isMinimized())
@@ -30,7 +30,7 @@ static void FitToPicture(TForm2& document)
     };
     const QSize picture{side(img.PicWidth), side(img.PicHeight)};
     QSize wanted = picture + frame;
-    if (wanted.height() > room.height()) // beside a scroll bar
+    if (wanted.height() > room.height()) // a scroll bar appears beside the picture
         wanted.rwidth() += document.View().verticalScrollBar()->sizeHint().width();
     else if (wanted.width() > room.width())
         wanted.rheight() += document.View().horizontalScrollBar()->sizeHint().height();

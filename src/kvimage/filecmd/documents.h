@@ -21,7 +21,7 @@ QString UnnamedCaption(const TForm2& document);
 
 // Opens a file without listing it among the recent ones. Null after a failure, which the user is told.
 TForm2* qzLoadPicturefile(TForm1& main, const QString& filename);
-// A bitmap becomes a new unnamed document.
+// Opens a bitmap as a new unnamed document.
 bool qzLoadBitmap(TForm1& main, const TBitmap& bmp);
 // The same for a bitmap handle from a camera. An empty bitmap is ignored.
 bool CaptureBitmapProc(int64_t handle);

@@ -37,7 +37,8 @@ bool IsExchangeDocument(const TForm2* document)
 
 bool OpenExchangeFile(TMessage& message)
 {
-    // A frame that nobody has fetched would be given back in place of the new one.
+    // An older frame that was never fetched becomes an ordinary document, so that it is not given back in
+    // place of the new one.
     for (TForm2* document : message.Main.Documents())
         if (IsExchangeDocument(document)) {
             document->SetUnnamed(UnnamedCaption(*document));
@@ -162,7 +163,8 @@ void AddBitmap(TMacro& macro)
 {
     if (qzAddlayerfrombmpid(macro.Main, LenientInt(macro.Parameter), 0, 0)) {
         TForm2& document = *macro.Main.ActiveDocument();
-        document.AddLayerAddHistory("添加图层", document.qzImg->CurrID); // older steps count the layers
+        // Without a step here, undoing older ones would change the wrong layers.
+        document.AddLayerAddHistory("添加图层", document.qzImg->CurrID);
     }
 }
 
@@ -177,8 +179,8 @@ bool HasTransparency(const TBitmap& picture)
     return count > 10;
 }
 
-// Writes the document flat, as JPEG or PNG under its own name, into a new folder that goes with the program.
-// Answers the path; nothing on failure.
+// Writes the document as one flat JPEG or PNG file under its own name, into a new folder that is deleted when
+// the program ends. Returns the path; empty on failure.
 QString OutFileToTempfile(TForm2& document)
 {
     static std::list<QTemporaryDir> folders;

@@ -18,7 +18,7 @@ TBitmap OnBackground(TqzImageVcl& img)
     return flat;
 }
 
-// Its pixels are the picture: colours below full transparency survive.
+// True when the one layer is exactly the picture. Then even the colours of transparent pixels can be saved.
 static bool IsPlain(const TqzImageVcl& img)
 {
     const TqzLayer& layer = img.Layers[0];
@@ -48,7 +48,8 @@ static bool LookAlike(const TBitmap& a, const TBitmap& b)
     return true;
 }
 
-// In 1 or 4 bits. The usual colours give way only to a picture that has no more of its own.
+// Reduces a picture to 1 or 4 bits. It gets a palette of its own colours when only that keeps every pixel,
+// otherwise the standard one.
 static TBitmap WithFewColors(const TBitmap& flat, int bits)
 {
     TBitmap few = flat;

@@ -18,7 +18,7 @@ namespace kvimage
 {
 constexpr int KeyEntry = 255;
 
-// Every entry is its own grey; the key colour takes the place of white.
+// Each palette entry is the grey of its number; the key colour takes the place of white.
 static TBitmap InGreys(const TBitmap& picture, std::optional<TColor> key, bool clearsnear)
 {
     TBitmap greys = TBitmap::Raw(picture.Width(), picture.Height(), 8);
@@ -33,7 +33,7 @@ static TBitmap InGreys(const TBitmap& picture, std::optional<TColor> key, bool c
     return greys;
 }
 
-// For pictures in colour. An optimised one leaves out the key colour.
+// The palette for a picture in colour. An optimised palette leaves out the key colour.
 static TPalette PaletteOf(const TBitmap& picture, const TGifChoice& choice, int count = 256,
                           std::optional<TColor> key = {})
 {
@@ -83,7 +83,7 @@ TGIFImage BuildGif(const TBitmap& picture, const TGifChoice& choice)
     } else if (key && choice.ClearsNear) {
         const TBitmap keyed = WithKey(picture, PaletteOf(picture, choice), *key);
         TPalette palette = PaletteOf(keyed, choice, count, key);
-        std::ranges::replace(palette, *key, TColor(palette[KeyEntry])); // which gives way to the key
+        std::ranges::replace(palette, *key, TColor(palette[KeyEntry])); // the key colour gets this entry
         frame.Image = ReduceColors(keyed, palette, choice.Dither, count, key);
     } else {
         const TPalette palette = PaletteOf(picture, choice, count, key);
@@ -103,7 +103,8 @@ std::optional<TPalette> ReadPalette(const QString& path)
             return {};
         const TGIFFrame& frame = gif->Frames[0];
         TPalette palette = frame.Image.Palette();
-        if (frame.TransparentIndex >= 0) // the entry that gives way to a key colour is the one nobody sees
+        // A key colour will replace the last entry: let that be the one nobody sees.
+        if (frame.TransparentIndex >= 0)
             std::swap(palette[frame.TransparentIndex], palette[KeyEntry]);
         return palette;
     }
@@ -204,7 +205,7 @@ void TForm12::Rebuild()
     const auto restore = qScopeGuard(QGuiApplication::restoreOverrideCursor);
     nGIF = BuildGif(IMG, Choice());
 
-    // Clear places show the checkerboard of the document window.
+    // Transparent pixels show the checkerboard of the document window.
     TBitmap shown(IMG.Width(), IMG.Height());
     for (int y = 0; y < shown.Height(); ++y)
         for (int x = 0; x < shown.Width(); ++x)
@@ -219,7 +220,7 @@ bool TForm12::eventFilter(QObject* target, QEvent* event)
     if (target == Image1 && event->type() == QEvent::MouseButtonPress) {
         const QPoint at = static_cast<QMouseEvent*>(event)->position().toPoint();
         const TGIFFrame& frame = nGIF.Frames[0];
-        // A clear place has its colour already.
+        // A transparent pixel already has the chosen colour.
         if (IMG.Box().Contains(at.x(), at.y()) && frame.Image.Row(at.y())[at.x()] != frame.TransparentIndex) {
             Corbox->SetSelected(PaletteColor(IMG, Choice(), IMG.Pixel(at.x(), at.y())));
             if (Ck->isChecked())

@@ -24,7 +24,7 @@ struct TGifChoice
     bool ClearsNear = false; // also pixels whose nearest palette colour is the key colour
 };
 TGIFImage BuildGif(const TBitmap& picture, const TGifChoice& choice);
-// The colour that stands for a pixel of the picture, before anything is cleared.
+// The palette colour that a pixel gets, before any pixel is made transparent.
 TColor PaletteColor(const TBitmap& picture, const TGifChoice& choice, TPixel pixel);
 
 // Reads the palette of a GIF file or an 8-bit BMP file.

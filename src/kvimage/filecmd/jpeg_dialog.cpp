@@ -78,7 +78,7 @@ void TForm11::showEvent(QShowEvent* event)
     DoChange();
     if (!IsDue("SaveJpeg"))
         return;
-    QTimer::singleShot(0, this, [this] { // once it has its place
+    QTimer::singleShot(0, this, [this] { // once the dialog has its place
         ShowBalloonTip(CheckBox1, "提示信息",
                        "★选中“生成边缘较清晰的高质量 JPEG 图像”选项，\r\n"
                        "可以生成边缘较清晰的高质量图像，但同时文件体\r\n"
@@ -97,7 +97,7 @@ void TForm11::mousePressEvent(QMouseEvent*)
 
 void TForm11::DoChange()
 {
-    // Of a large picture only the last position of the slider counts.
+    // A large picture is encoded only when the slider is released.
     constexpr qint64 Large = 480000;
     if (TB->Track->isSliderDown() && qint64(Img.Width()) * Img.Height() > Large)
         return;

@@ -33,7 +33,7 @@ static void Remember(const TNewImage& image)
                              {"BackImage", image.BackImage}});
 }
 
-// Layer, composite and view; the system would end the program rather than refuse the memory.
+// Whether layer, composite and view fit. The system would end the program rather than refuse the memory.
 static bool HasMemoryFor(int width, int height)
 {
     constexpr double BytesPerPixel = 8;

@@ -52,7 +52,7 @@ static bool IsFree(const TIni& ini, int entry, const char* missing)
     return LenientInt(ini.Value(QString::number(entry), "Delete").value_or(missing)) != 0;
 }
 
-// Calls with the file and the number of each preset in use until it answers true.
+// Calls found(file, number, name) for each preset in use until it returns true.
 template <class F> static void FindEntry(const F& found)
 {
     for (const QString& file : PresetFiles()) {
@@ -158,7 +158,8 @@ TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新
     for (int i = 0; i < 4; ++i)
         Rb[i] = Radio(this, QString("Rb%1").arg(i + 1), captions[i], i == 0);
     Label8 = Button(this, "Label8", "背景图片");
-    Label8->setFixedWidth(Label8->fontMetrics().horizontalAdvance(Label8->text()) + 8); // next to its choice
+    // Close to its radio button.
+    Label8->setFixedWidth(Label8->fontMetrics().horizontalAdvance(Label8->text()) + 8);
     auto* background = InRow({Rb[0], Rb[1], Rb[2], Rb[3], Label8});
     background->addStretch();
     form->addRow("背景:", background);
@@ -238,7 +239,7 @@ void TfrmNew::Measure()
     oldh = LengthInPixels(Edit2->text(), CB2->currentIndex(), SpinEdit1->Value()).value_or(oldh);
 }
 
-// Both lengths keep their pixels.
+// Shows both lengths in another unit; in pixels they stay the same.
 void TfrmNew::ChooseUnit(int chosen)
 {
     if (std::exchange(unit, chosen) == chosen)

@@ -30,7 +30,7 @@ struct TNewImage
 std::optional<int> LengthInPixels(const QString& text, int unit, int dpi);
 QString LengthInUnit(int pixels, int unit, int dpi);
 
-// Named choices, shipped and the user's own.
+// Presets: named choices, shipped and the user's own.
 QStringList PresetNames();
 std::optional<TNewImage> FindPreset(const QString& name,
                                     const TNewImage& missing); // for values that it lacks

@@ -1,4 +1,4 @@
-// Files become documents.
+// Opens files as documents.
 
 #include "docwindow/document_window.h"
 #include "filecmd/choices.h"
@@ -17,7 +17,7 @@
 
 namespace kvimage
 {
-// Camera data goes on describing the picture once its pixels are turned.
+// The camera data of the file. If the pixels are turned upright, the data says so.
 static std::vector<TExifItem> ItemsOf(const TPictureFile& file)
 {
     std::vector<TExifItem> items = ReadExif(file.App1);
@@ -28,7 +28,7 @@ static std::vector<TExifItem> ItemsOf(const TPictureFile& file)
     return items;
 }
 
-// The depth decides whether the document gets a clear background, and how a BMP file is saved again.
+// The depth decides whether the document gets a transparent background, and how a BMP file is saved again.
 static void SetDepth(TPictureFile& file)
 {
     if (file.Format != "bmp" && file.Bitmap.Bits() != 32)
@@ -100,7 +100,7 @@ bool TForm1::OpenFile(const QString& filename)
     if (!qzLoadPicturefile(*this, filename))
         return false;
     AddFileHistory(*this, QFileInfo(FindFile(filename.trimmed())).absoluteFilePath());
-    LetWindowsPaint(); // others may follow
+    LetWindowsPaint(); // several files may be opened in a row
     return true;
 }
 
@@ -131,7 +131,7 @@ static void O1Click(TForm1& main)
 static void C2Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument())
-        document->close(); // it asks for its changes
+        document->close(); // it asks about unsaved changes
 }
 
 static const TCommands commands{

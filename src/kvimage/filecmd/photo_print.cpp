@@ -50,7 +50,7 @@ int GetPixelvalue(double value, int unit, int dpi)
     return unit == 0 ? Round(value) : HalfUp(value * dpi / (unit == 1 ? 2.54 : unit == 3 ? 25.4 : 1));
 }
 
-// The print lies as the picture does.
+// The size of the print in pixels, portrait or landscape like the picture.
 TSize TargetOf(const TPhotoSizercd& size, const TBitmap& img, int dpi)
 {
     const int shorter = GetPixelvalue(std::min(size.width, size.height), size.nunit, dpi);
@@ -58,7 +58,7 @@ TSize TargetOf(const TPhotoSizercd& size, const TBitmap& img, int dpi)
     return img.Width() < img.Height() ? TSize{shorter, longer} : TSize{longer, shorter};
 }
 
-// At which the picture covers the target.
+// The scale at which the picture covers the target.
 float CoverScale(const TBitmap& img, TSize target)
 {
     return float(std::max(double(target.width) / img.Width(), double(target.height) / img.Height()));

@@ -251,7 +251,7 @@ void T2Click(TForm1& main)
         document->setProperty("PageSetup", QVariant::fromValue(dialog.Setup()));
 }
 
-// Why nothing was printed; empty after a job that went out.
+// Prints the document. Returns the reason when nothing was printed, otherwise an empty text.
 QString Print(TForm2& document)
 {
     const TWorking working(document.Main, "正在打印图像...");

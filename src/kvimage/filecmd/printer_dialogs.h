@@ -8,7 +8,7 @@ namespace kvimage
 {
 // Printer, paper and direction, before the page is laid out.
 void SetUpPrinter(QWidget* parent);
-// The last dialog before a job, with the number of copies. `selection` offers to print only that. Answers
-// false when the user cancels.
+// The last dialog before a job, with the number of copies. `selection` offers to print only the selection.
+// Returns false when the user cancels.
 bool ConfirmPrinting(QWidget* parent, const QString& title, bool selection);
 }

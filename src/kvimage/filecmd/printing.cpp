@@ -21,7 +21,7 @@ QPrinter& Printer()
         current = new QPrinter(QPrinter::HighResolution);
         current->setPageSize(OwnPaper(QPrinterInfo(*current)));
     }
-    if (current->resolution() != PrinterDPI) // choosing a printer brings its own
+    if (current->resolution() != PrinterDPI) // choosing a printer sets the printer's own resolution
         current->setResolution(PrinterDPI);
     return *current;
 }
@@ -34,7 +34,7 @@ TPrinterChoice ChosenPrinter()
 
 void UsePrinter(const TPrinterChoice& choice)
 {
-    Printer().setOutputFileName(choice.File); // a printer that has one writes there
+    Printer().setOutputFileName(choice.File); // with a file name the job goes into that file
     Printer().setPrinterName(choice.Name);
     Printer().setPageSize(choice.Paper);
     Printer().setPageOrientation(choice.Direction);
@@ -59,7 +59,7 @@ QRect PrintableArea(QPageLayout sheet)
                                                                       : QMargins(left, top, right, bottom));
 }
 
-// After a failed write a QPrinter writes nothing ever again.
+// Replaces the printer object: after a failed write a QPrinter never writes again.
 static void RenewPrinter()
 {
     const TPrinterChoice choice = ChosenPrinter();
@@ -85,7 +85,7 @@ TBitmap PrintedPart(const TBitmap& bmp, const TRect& place, TSize page, int Meth
     return part;
 }
 
-// Qt does not notice a full disk.
+// Looks for the end mark, since Qt does not notice a full disk.
 static bool IsWholePdf(const QString& path)
 {
     QFile file(path);
@@ -93,7 +93,7 @@ static bool IsWholePdf(const QString& path)
            file.read(16).contains("%%EOF");
 }
 
-// `corner` is counted from that of the sheet.
+// `corner` is counted from the corner of the sheet.
 static bool PrintPages(QPrinter& printer, const QImage& image, QPoint corner, bool lossless)
 {
     printer.setFullPage(true);

@@ -10,7 +10,7 @@ class QPrinterInfo;
 
 namespace kvimage
 {
-constexpr int PrinterDPI = 600; // every printer is driven at it
+constexpr int PrinterDPI = 600; // the resolution for every printer
 
 // The one printer. It starts as the user's default printer; what is chosen lasts for the run. A failed job
 // replaces the object.
@@ -31,8 +31,8 @@ QPageSize OwnPaper(const QPrinterInfo& printer);
 // The part of the sheet that the printer reaches, in printer pixels from the corner of the sheet.
 QRect PrintableArea(QPageLayout sheet);
 
-// What lies on a page of this size of a 24-bit picture that is scaled into `place`. Method: 0 plain,
-// 1 half-tone, 2 bilinear, any other bicubic.
+// Scales a 24-bit picture into `place` and returns the part that lies on a page of this size. Method: 0
+// plain, 1 half-tone, 2 bilinear, any other bicubic.
 TBitmap PrintedPart(const TBitmap& bmp, const TRect& place, TSize page, int Method);
 
 // One job with the printer's number of copies, at the scale Numerator / Denominator. Numerator 0 stands for

@@ -1,4 +1,4 @@
-// Documents become files.
+// Saves documents as files.
 
 #include "codecs/bmp.h"
 #include "codecs/ico.h"
@@ -41,11 +41,11 @@ struct TSaveJob
     TqzImageVcl& Image() const { return *Document.qzImg; }
 };
 
-// A format asks for its options and answers the work that is left. It is empty when the user cancels.
+// A format asks for its options and returns the function that writes the file, or none after Cancel.
 using TWrite = std::function<bool()>;
 using TFormat = TWrite (*)(TSaveJob& job);
 
-// A picture that its format cannot hold comes empty.
+// Fails for empty content, which means that the format cannot hold the picture.
 bool Replace(const QString& path, const QByteArray& content)
 {
     return !content.isEmpty() && ReplaceFile(path, content);
@@ -214,8 +214,8 @@ bool MayKeepOnlyOne(const TSaveJob& job)
     return Confirms(&job.Main, "该文件包含多幅图像，保存后只保留当前这一幅。是否继续？");
 }
 
-// A picture without transparency of its own is clear where it has the toolbox's background colour, unless it
-// comes from an icon.
+// An opaque picture becomes transparent where it has the toolbox's background colour, unless it was opened
+// from an icon.
 TWrite Ico(TSaveJob& job)
 {
     const auto old = ReadPicture(job.Path);
@@ -291,7 +291,7 @@ TForm1::TSaved Run(TSaveJob& job)
     return written ? TForm1::Written : TForm1::Failed;
 }
 
-// Asks for the name first. Without a known extension the layers are kept.
+// Asks for the name first. Without a wanted extension it proposes .kvl, which keeps the layers.
 TForm1::TSaved RunUnderNewName(TSaveJob& job, const QString& wanted)
 {
     TFileDialog dialog(&job.Main, "另存为", SaveTypes(), QFileDialog::AcceptSave);

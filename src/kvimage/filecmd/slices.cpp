@@ -31,7 +31,7 @@ namespace
 struct TCuts
 {
     std::vector<int> At; // ascending
-    int Counted = 0;     // for the names: guides that are not ticked in the list count too
+    int Counted = 0;     // decides the file names; guides that are not ticked in the list count too
 };
 
 struct TSlice
@@ -115,7 +115,7 @@ QString WithoutExtension(const QString& path)
     return file.completeBaseName().isEmpty() ? path : file.dir().filePath(file.completeBaseName());
 }
 
-// The folder itself, else with the first free number.
+// The folder's name, with the first free number if the folder exists.
 QString FreeFolder(const QString& folder)
 {
     QString free = folder;
@@ -143,7 +143,7 @@ private:
     }
 };
 
-// Which guides cut and what is written. It stays open after an export.
+// Asks which guides cut and what is written. The dialog stays open after an export.
 class TFormCutOut : public TDialog
 {
 public:

@@ -1,7 +1,7 @@
 #pragma once
 // The tone dialogs on an adjustment layer. Each starts with the settings of the document's current layer and
 // previews every change. OK stores the settings and marks the document changed, without an undo step. Cancel
-// brings the old settings back and answers false.
+// brings the old settings back and returns false.
 //
 // A new layer needs only its kind and its first settings; what is left 0 there starts with the dialog's
 // default.

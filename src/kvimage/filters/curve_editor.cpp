@@ -82,7 +82,7 @@ TCurveEditor::TCurveEditor(QWidget* parent, const TCurves& given, int channel, i
     }
     for (QWidget* control : std::initializer_list<QWidget*>{PB, SpinEdit1, SpinEdit2})
         control->installEventFilter(this);
-    // Wherever the focus is in the dialog; holding the key removes one point.
+    // Delete works wherever the focus is in the dialog. Holding the key removes only one point.
     (new QShortcut(Qt::Key_Delete, this, this, &TCurveEditor::DeletePoint))->setAutoRepeat(false);
     ShowChannel();
 }

@@ -55,7 +55,7 @@ public:
     }
 
 private:
-    // An empty field becomes 0 when it is left.
+    // A number field that becomes 0 when it is left empty.
     TSpinEdit* Number(QWidget* parent, const QString& name, int limit, int value)
     {
         TSpinEdit* const spin = Spin(parent, name, -limit, limit, value);

@@ -86,7 +86,7 @@ public:
     }
 
 private:
-    // It stands in no menu yet.
+    // A new item, which is in no menu yet.
     QAction* Item(const QString& path, const QString& caption, const QString& hint, const char* handler)
     {
         QAction* const item = Named(main.AddItem("mnuEff", caption, handler), FromFile, hint);
@@ -109,7 +109,7 @@ private:
         return groups[caption] = Named(new QMenu(caption, &main), FromFile);
     }
 
-    // The menu ends with a separator and two commands.
+    // Places an item or its group before the end of the menu, which is a separator and two commands.
     void PlaceEffect(QAction* item, const QString& group)
     {
         if (group.isEmpty())

@@ -1,6 +1,6 @@
 #pragma once
 // The menu items that come from files: custom filters in "Custom", descriptors of plug-ins in "Effect" and
-// "PlugIn". A file of the user hides the shipped one of its name.
+// "PlugIn". A file of the user hides the shipped one of the same name.
 
 #include "ui/dialog.h"
 
@@ -11,7 +11,7 @@ class TForm1;
 // Makes all these items anew.
 void LoadEffectDllSet(TForm1& main);
 
-// What the items run. A plug-in is never loaded: the user is told so.
+// What the items run. Plug-ins are never loaded; a message says so.
 void RunCustomEffect(TForm1& main, const QString& filename);
 void RunEffect(QWidget* parent, const QString& filename);
 

@@ -27,7 +27,7 @@ TForm2* FilterDocument(TForm1& main, const TFilter& filter)
     return nullptr;
 }
 
-// Some operations answer false for such a selection, though there is just nothing to do.
+// Some operations return false for such a selection, though there is just nothing to do.
 static bool SelectionMissesLayer(const TqzImageVcl& img)
 {
     const TSelRgn& sel = img.SelRgn;
@@ -191,7 +191,7 @@ bool TPreviewSession::CommitPreview()
 
 // ---- The dialog
 
-// Above this a preview takes longer than the next key or mouse event.
+// On a layer of more pixels, a preview takes longer than the user needs for the next key or mouse event.
 constexpr qint64 SlowAbove = 1'000'000;
 
 TFilterDialog::TFilterDialog(TPreviewSession& layer, const QString& name, const QString& caption,

@@ -83,7 +83,7 @@ public:
     void Preview(const std::function<bool()>& change);
     void Revert();
     bool Commit(const std::function<bool()>& change); // one undo step; none for an adjustment layer
-    // Commits what the layer shows. A selection asks for more: the change may have cut it.
+    // CommitPreview commits what the layer shows. With a selection it cannot: the change may have cut it.
     bool CanKeepPreview() const { return changed && done && !HasSelection() && !IsAdjustment(); }
     bool CommitPreview();
 
@@ -137,9 +137,9 @@ protected:
                   const TFilterOptions& options = {});
 
     // Applies the dialog's values to the layer, which is the original again at every call. False is a
-    // failure, so answer true where there is nothing to do; throw TCommandFailed for a message of your own.
+    // failure, so return true where there is nothing to do; throw TCommandFailed for a message of your own.
     virtual bool DoChange(bool selected) = 0;
-    // In its place for an adjustment layer: writes the values into the layer's record.
+    // Called instead of DoChange for an adjustment layer: writes the values into the layer's record.
     virtual void Store(TqzLayer&) {}
     // Runs when the layer shows a new preview or the original again, and once at the start.
     virtual void Previewed() {}
@@ -150,7 +150,7 @@ protected:
 
     // A colour that the user chooses by clicking it.
     TPBColor* Swatch(const QString& name, TColor color);
-    // A titled box in Body with one radio button in each row, and the swatch beside the one that fills.
+    // A titled box in Body with one radio button in each row. The swatch stands beside the button `filling`.
     TRows* ChoiceBox(const QString& title, QButtonGroup* choice, int filling, TPBColor* swatch);
     // A button at the left end of the row of OK and Cancel.
     QPushButton* AddButton(const QString& name, const QString& caption, const std::function<void()>& click);

@@ -237,7 +237,7 @@ private:
     TBitmap below;
 };
 
-// Black and white lie where the settings' shares of the pixels, in thousandths, are cut off.
+// Black and white cut off a share of the pixels at either end, which the settings give in thousandths.
 TLevels AutomaticLevels(const TqzImageVcl& img, int index, int channel)
 {
     TZFTRcd zft;

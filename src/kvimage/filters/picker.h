@@ -10,7 +10,7 @@
 
 namespace kvimage
 {
-// The dialog TForm74. Nothing when it is cancelled; OK without a click answers what was passed in.
+// The dialog TForm74. Nothing when it is cancelled; OK without a click returns what was passed in.
 std::optional<TColor> PickColor(QWidget* parent, const TBitmap& picture, TColor color);
 std::optional<TPoint> PickPoint(QWidget* parent, const QString& caption, const TBitmap& picture,
                                 TPoint point);

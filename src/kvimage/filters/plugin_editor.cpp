@@ -31,7 +31,7 @@ enum TUse
 struct TKind
 {
     const char* Caption;
-    const char* Code; // the value follows one that ends with ":"; an empty one stands for the value alone
+    const char* Code; // one that ends with ":" is followed by the value; an empty one means the value alone
     int Uses;
 };
 
@@ -64,7 +64,7 @@ constexpr TKind Kinds[] = {
     {"数组", "", AsArgument | AsResult},
     {"结构体", "", AsArgument | AsResult},
 };
-// Places in that table.
+// Indices in that table.
 constexpr int WindowHandle = 8, Confirmation = 15, Array = 25, Structure = 26;
 
 // Rows of a title, a list of kinds and a value.
@@ -182,7 +182,7 @@ QStringList EffectFolders()
     return {UserFolder("Effect"), ShippedFolder("Effect")};
 }
 
-// As a descriptor holds it.
+// The path in the form that a descriptor stores.
 QString StoredPath(const QString& path)
 {
     for (const QString& folder : EffectFolders())
@@ -193,7 +193,7 @@ QString StoredPath(const QString& path)
     return path.startsWith(GetSystemDir()) ? SystemPrefix + path.mid(GetSystemDir().size()) : path;
 }
 
-// Empty when there is no such file.
+// The file that a stored path means; empty when there is no such file.
 QString LibraryFile(QString stored)
 {
     if (stored.startsWith(SystemPrefix, Qt::CaseInsensitive))
@@ -299,7 +299,7 @@ private:
     bool SavePluginToFile(const QString& NName, const QString& nHint, const QString& NGroup,
                           const QString& filename) const
     {
-        // A fresh file takes the keys, so that none of an older descriptor stays.
+        // Write into a new file first, so that no key of an older descriptor stays.
         const TTempFile draft(".ini", {});
         TIni ini(draft.Path());
         const auto put = [&](const QString& key, const QString& value) {

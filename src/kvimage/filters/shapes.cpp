@@ -9,7 +9,7 @@ namespace kvimage
 {
 namespace
 {
-// What becomes of the area around the shape.
+// What the shape dialogs share: the choices for the area around the shape.
 class TShapeDialog : public TFilterDialog
 {
 protected:
@@ -22,7 +22,7 @@ protected:
         Background->Add({clear});
     }
 
-    // The warps that go row by row or column by column, and those that go both ways.
+    // Warp runs the warps that go row by row or column by column, WarpEx those that go both ways.
     template <class... T> bool Warp(auto warp, T... more) const
     {
         return warp(layer.img, layer.index, layer.tmpbmp, layer.tmpbmp1, fill->isChecked(),
@@ -136,7 +136,7 @@ public:
 private:
     void Choose(int kind)
     {
-        const bool upright = QList{1, 3, 5, 6, 9, 10}.contains(kind); // the short side
+        const bool upright = QList{1, 3, 5, 6, 9, 10}.contains(kind); // the short side is vertical
         scaling->button(upright ? Vertical : Horizontal)->setChecked(true);
         scaling->button(BothWays)->setEnabled(kind < 4);
         TB->SetRange(1, upright ? layer.tmpbmp.Height() : layer.tmpbmp.Width());

@@ -42,7 +42,7 @@ public:
     void SetColor(TColor color);
     double Percent() const;
     void SetPercent(double percent); // as far as its neighbours allow
-    void Delete();                   // an inner one
+    void Delete();                   // only an inner one
 
 signals:
     void Selected();

@@ -6,10 +6,11 @@
 
 namespace kvimage
 {
+// The cell to propose for a picture of this size.
 TSize ProposedCell(int width, int height);
-// More than a few clear pixels: the brush keeps its own colours.
+// True when more than a few pixels are transparent. Such a brush keeps its own colours.
 bool HasAlpha(const TBitmap& picture);
-// Grey, or in colours with alpha.
+// Writes the sheet in grey, or in colours with alpha.
 bool SaveBrushSheet(const TBitmap& picture, bool grey, const QString& file);
 
 // Asks for the name and the settings of a new brush style.

@@ -15,7 +15,8 @@ namespace kvimage
 {
 namespace
 {
-// The settings of a style; a later file goes before an earlier one.
+// The settings of a style, from up to three files. First() reads only the first file; for Last() a later file
+// overrides an earlier one.
 class TStyleSettings
 {
 public:

@@ -51,7 +51,7 @@ static void ReadVariation(const TToolOptions& options, TPenVariation& variation,
     variation.nPenRndRed = value("RedRnd", 255);
     variation.nPenRndGreen = value("GreenRnd", 255);
     variation.nPenRndBlue = value("BlueRnd", 255);
-    // How it turns is up to the option bar.
+    // The option bar decides how the tip turns.
     const bool follows = options.BrushAngleText == "智能旋转";
     variation.nPenRevSpace = follows ? 1 : options.BrushAngle;
     variation.nPenRevOrder = follows                                ? TPenVariation::FromPress

@@ -18,7 +18,7 @@ namespace
 {
 struct TCoverage
 {
-    TRect Area; // of the planes
+    TRect Area; // the part of the planes that Values covers
     TBitmap Values;
 
     explicit TCoverage(const TRect& area = {}) : Area(area), Values(EmptyMask(area)) {}
@@ -101,7 +101,7 @@ protected:
         Show(document, added, options);
     }
 
-    // With `ends` each point gets a stamp, even where the spacing falls short of it.
+    // The places of all stamps. With `ends` each point of the stroke gets one, even closer than the spacing.
     std::vector<TPoint> Stamps(const TToolOptions& options, bool ends) const
     {
         std::vector<TPoint> stamps;
@@ -149,7 +149,7 @@ private:
         ShowPart(document, part);
     }
 
-    // Takes the preview from the composite. False without a stroke.
+    // Removes the preview from the composite. False without a stroke.
     bool Stop(TForm2& document)
     {
         if (!std::exchange(dn, false))
@@ -204,13 +204,14 @@ public:
     }
 
 private:
-    // From a pixel of the current layer to its source.
+    // The distance from a pixel of the current layer to its source.
     TPoint Offset() const
     {
         return {copypenps.x - points.All().front().x, copypenps.y - points.All().front().y};
     }
 
-    // In order from the top, as the source may be the plane itself. Beyond the source's pixels it is white.
+    // Works on one thread from the top, since the source may be the same plane. Beyond its edge the source
+    // counts as white.
     static void Clone(TPaintPlanes planes, const TCoverage& coverage, const TRect& part,
                       const TBitmap& pixels, const TBitmap* alpha, TPoint offset, int opacity)
     {
@@ -262,7 +263,7 @@ private:
                       options.BrushOpacity);
                 return;
             }
-            for (const TPoint at : stamps) // one over the other, whatever is selected
+            for (const TPoint at : stamps) // one stamp over the other, regardless of the selection
                 Clone({planes.Pixels}, Covered({at}, planes), part, frommask ? source.Mark : source.Data,
                       nullptr, offset, options.BrushOpacity);
         });

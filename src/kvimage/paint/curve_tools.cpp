@@ -96,7 +96,7 @@ public:
     void DoubleClick(TForm2& document, const TToolEvent& event) override
     {
         End(document, event, NodeAt(document, event.Exact) == grabbed ? grabbed : -1);
-        CVETM = TickCount(); // its second press begins nothing
+        CVETM = TickCount(); // its second press must not begin a new curve
     }
 
     bool RightClick(TForm2& document, TPoint point) override
@@ -115,7 +115,7 @@ public:
         const TToolOptions options = OptionsNow(document);
         End(document, {0, 0, {}, {}, Qt::NoButton, options}, -1);
     }
-    // A first node that would be left alone goes with the second.
+    // Removes the last node. The first one, which would be left alone, is removed together with the second.
     void RemovePoint(TForm2& document) override
     {
         if (CvePts.size() == 2)
@@ -153,13 +153,13 @@ protected:
     virtual bool Follows(const TToolOptions& options) const = 0;
     virtual TToolOptions OptionsNow(TForm2& document) const = 0;
     virtual void Preview(TForm2& document, QPainter& painter, const QPolygon& line) const = 0;
-    // There may be too few nodes.
+    // There may be too few nodes for a curve.
     virtual void Complete(TForm2& document, const TToolEvent& event, std::vector<TPoint> nodes) = 0;
 
 private:
     static constexpr std::size_t MostNodes = 10001;
 
-    // The last one that lies there; -1 without one.
+    // The last node that lies at this point; -1 without one.
     int NodeAt(const TForm2& document, TPoint point) const
     {
         const int reach = document.View().Scaled(3);
@@ -186,7 +186,7 @@ private:
             TBase::Finish(document);
     }
 
-    // On a node the curve runs there once more.
+    // Completes the curve. After a click on a node it runs back to that node.
     void End(TForm2& document, const TToolEvent& event, int node)
     {
         if (!Busy())
@@ -200,9 +200,9 @@ private:
 
     std::vector<TPoint> CvePts;    // picture coordinates
     std::optional<TPoint> pointer; // where the preview runs on to
-    int64_t CVETM = 0;             // of the last click that set or took a node
+    int64_t CVETM = 0;             // time of the last click that set or grabbed a node
     int grabbed = -1;              // the node of the last press
-    QPoint grab;                   // from the pointer to it
+    QPoint grab;                   // from the pointer to the grabbed node
     bool dn = false;
 };
 

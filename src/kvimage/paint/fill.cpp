@@ -44,7 +44,7 @@ static void FillExact(const TPaintPlanes& planes, TPoint seed, const TToolOption
         planes,
         [&](TBitmap& pixels, TBitmap* alpha) {
             fill(pixels, options.ForeColor);
-            if (alpha) // an area of its own: that of equal alpha
+            if (alpha) // fills an area of its own, that of equal alpha
                 fill(*alpha, clWhite);
         },
         [](int selected, int alpha) {
@@ -64,7 +64,7 @@ void Fill(const TPaintPlanes& planes, TPoint seed, const TToolOptions& options)
 
 namespace
 {
-// Works at the press.
+// Fills at the press.
 class TFillTool : public TTool
 {
 public:

@@ -5,7 +5,7 @@
 
 namespace kvimage
 {
-// Fills the area around a point of the planes with the foreground colour: what is alike within the tolerance,
-// with soft edges, or exactly the colour found there with the pattern of the option bar.
+// Fills the area around a point of the planes with the foreground colour. A solid fill with a tolerance or
+// smooth edges takes similar colours too. Any other fill takes the exact colour, and may have a pattern.
 void Fill(const TPaintPlanes& planes, TPoint seed, const TToolOptions& options);
 }

@@ -17,25 +17,25 @@ constexpr int NewGradientEntry = 0, ToolboxGradientEntry = 1, FirstStoredEntry =
 
 QPixmap GradientPicture(const TGradient& stops, int width, int height);
 
-// Makes a drop-down list a list of gradients, with the first stored one chosen. Entry 0 opens the editor and
-// gives way to the gradient made there, or to entry 1. Then `chosen` runs, as after every choice of the user.
+// Makes a drop-down list a list of gradients, with the first stored one chosen. Entry 0 opens the editor;
+// then the gradient made there is chosen, or entry 1. `chosen` runs after every choice of the user.
 void MakeGradientList(TForm1& main, QComboBox& list, const std::function<void()>& chosen = {});
-// Only the entries. The chosen gradient stays chosen; entry 1 takes its place when it is gone.
+// Fills in the entries only. The chosen gradient stays chosen, or entry 1 when it is gone.
 void FillGradientList(QComboBox& list);
-// A last entry, until the list is filled again.
+// Adds a last entry, which stays until the list is filled again.
 void AddGradientEntry(QComboBox& list, const TGradient& gradient);
-// None for entries 0 and 1.
+// The chosen stored gradient; none for entries 0 and 1.
 std::optional<TGradient> ChosenGradient(const QComboBox& list);
 // The entry of a stored gradient, else -1.
 int GradientEntry(const QComboBox& list, const TGradient& gradient);
 
 // Fills all such lists again, after the user's file has changed.
 void LoadJbColors();
-// An option: a list with a button of its own drops down in place of that of the option bar's box.
+// An option of qzimage.ini: the option bar's gradients drop down as a list with a button of its own.
 void UseColorLV(TForm1& main);
 bool UsesColorLV(const TForm1& main);
 
-// The gradient editor adds itself here as "TForm17". It answers -1 after adding a gradient to the user's
+// The gradient editor adds itself here as "TForm17". It returns -1 after adding a gradient to the user's
 // file, else the section there that holds the same one already; nothing when it was cancelled.
 using TGradientEditor = TRegistry<TForm1, std::optional<int>>;
 }

@@ -1,4 +1,4 @@
-// A gradient in the box of a drag, and one along its line.
+// Tools that draw a gradient in a dragged box or along a dragged line.
 
 #include "docwindow/document_window.h"
 #include "docwindow/measure.h"
@@ -52,7 +52,7 @@ public:
     void Finish(TForm2&) override { dn = false; }
 
 protected:
-    // With Shift a square.
+    // The corner opposite `from`; with Shift the box is a square.
     virtual TPoint End(const TForm2& document, const TToolEvent& event) const
     {
         const TPoint point = RealPoint(document, event);

@@ -6,7 +6,7 @@
 
 namespace kvimage
 {
-// Turned round, the colours run backwards and each transition keeps its length.
+// The colours of the gradient. When it is reversed, each transition keeps its length.
 static std::vector<TColorListRcd> StopsOf(const TToolOptions& options, bool reversed)
 {
     const std::vector<TColorListRcd> stops = options.Gradient.value_or(
@@ -29,7 +29,7 @@ void DrawBoxGradient(const TPaintPlanes& planes, TPoint from, TPoint to, const T
 {
     const int tool = options.ToolCode;
     const bool bydown =
-        tool == gtDown && !planes.Sel; // within a selection the way across counts for all tools
+        tool == gtDown && !planes.Sel; // within a selection the horizontal direction decides for all tools
     const bool reversed = options.GradientReversed != (bydown ? to.y < from.y : to.x < from.x);
     const std::vector<TColorListRcd> stops = StopsOf(options, reversed);
     const auto [left, right] = std::minmax(from.x, to.x);

@@ -1,5 +1,5 @@
 #pragma once
-// Gradients by the option bar onto the planes; points are those of the planes.
+// These draw the option bar's gradient on the planes. Points are in the coordinates of the planes.
 
 #include "docwindow/tool_options.h"
 #include "paint/planes.h"
@@ -15,7 +15,7 @@ enum TGradientToolCode
     gtLine = 27
 };
 
-// In the box of a drag, as the tool code says.
+// Draws in the box of a drag, in the way of the tool code.
 void DrawBoxGradient(const TPaintPlanes& planes, TPoint from, TPoint to, const TToolOptions& options);
 
 // Along a line that gives the direction alone: the gradient spans the whole layer, or the selection and the
@@ -23,7 +23,7 @@ void DrawBoxGradient(const TPaintPlanes& planes, TPoint from, TPoint to, const T
 struct TLineWay
 {
     int dx = 0, dy = 0;
-    bool Straight = false; // level, slanting or upright
+    bool Straight = false; // held to horizontal, diagonal or vertical
 };
 void DrawLineGradient(const TPaintPlanes& planes, TPoint from, TPoint to, TLineWay way,
                       const TToolOptions& options);

@@ -66,7 +66,7 @@ TMark TMark::Enlarged(int factor) const
     return large;
 }
 
-// Items of the list of drawing modes. Only these have a smooth form.
+// The first items of the list of drawing modes. Only these can be drawn with smooth edges.
 enum TDrawMode
 {
     dmCopy,
@@ -122,7 +122,7 @@ struct TInk
 
 constexpr int NoInk = 254;
 
-// Drawn enlarged and shrunk again.
+// The mark is drawn enlarged and then reduced, which smooths its edges.
 TInk InkOf(const TMark& mark, const TToolOptions& options, const TBitmap& plane)
 {
     const int64_t pixels = int64_t(plane.Width()) * plane.Height();
@@ -131,7 +131,7 @@ TInk InkOf(const TMark& mark, const TToolOptions& options, const TBitmap& plane)
                        : pixels <= (curve ? 6'750'000 : 5'000'000) ? 3
                                                                    : 2;
     TRect area = Intersection(mark.Area(options.LineWidth), plane.Box());
-    area.left &= ~7; // hatches begin at the corner of the plane
+    area.left &= ~7; // hatches stay aligned with the corner of the plane
     area.top &= ~7;
     TBitmap ink(area.Width() * factor, area.Height() * factor, 8);
     TCanvas canvas(ink);
@@ -142,7 +142,7 @@ TInk InkOf(const TMark& mark, const TToolOptions& options, const TBitmap& plane)
     return {std::move(ink), area};
 }
 
-// What the drawing mode makes of the ground where the ink is full.
+// The colour that the drawing mode makes of the old one where the ink is full.
 TPixel Inked(TPixel old, TPixel ink, int drawmode)
 {
     const auto channel = [drawmode](uint8_t d, uint8_t c) -> uint8_t {
@@ -220,8 +220,8 @@ TRect ArrowArea(TPoint from, TPoint to, const TToolOptions& options)
     return TMark{TMark::Line, {from, to}}.Area((head + 1) * options.LineWidth);
 }
 
-// A head with its tip at `tip`, `length` long and `base` wide, in units of the line's width. A solid one ends
-// the line at its base, which is the answer.
+// Draws a head with its tip at `tip`, `length` long and `base` wide, in units of the line's width. Returns
+// where the line ends: at the base of a solid head, or at the tip.
 static QPointF DrawHead(QPainter& painter, QPointF tip, QPointF back, double width, int length, int base,
                         bool solid)
 {

@@ -33,8 +33,7 @@ TPen PenOf(const TToolOptions& options);
 // Lines have no inside.
 TBrush BrushOf(const TMark& mark, const TToolOptions& options);
 
-// Draws with the pen as it is, or with smooth edges where the options and the shape allow it. Marks do not
-// heed the selection.
+// Draws a mark, with smooth edges where the options and the shape allow it. Marks ignore the selection.
 void DrawMark(const TPaintPlanes& planes, const TMark& mark, const TToolOptions& options);
 bool IsSmooth(const TMark& mark, const TToolOptions& options, bool onmask);
 

@@ -23,7 +23,7 @@ bool PaintsOnMask(const TForm2& document);
 // Tools ask at the press. An adjustment layer has no pixels to paint on, which the user is told.
 bool CanPaint(TForm2& document);
 bool CanPaintPixels(TForm2& document); // for tools that never paint on the mask
-// A mask that is smaller than its layer reads as white beyond its edge. This makes it so.
+// A mask that is smaller than its layer counts as white beyond its edge. This adds the missing pixels.
 void CompleteMask(TForm2& document);
 
 TPoint LayerPlace(const TForm2& document);
@@ -39,7 +39,7 @@ void PaintPixels(TForm2& document, const QString& name, const QRegion& area,
 // The same for a mark in picture coordinates.
 void DrawOnLayer(TForm2& document, const QString& name, const TMark& mark, const TToolOptions& options);
 
-// The recording and the refreshing of PaintLayer apart, for a tool that draws during the drag.
+// The two halves of PaintLayer, recording and refreshing, for a tool that draws during the drag.
 void RecordPainting(TForm2& document, const QString& name, const QRegion& area);
 void ShowPainted(TForm2& document, const QRegion& area); // in the picture
 

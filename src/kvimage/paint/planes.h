@@ -18,7 +18,7 @@ struct TPaintPlanes
 };
 
 // Calls row(y, left, right, selected) for the part of an area that takes paint. `selected` points to the
-// selection at `left`; it is null where all is open.
+// selection at `left`; it is null without a selection.
 template <class F> void EachRow(const TPaintPlanes& planes, TRect area, F row)
 {
     area = Intersection(area, planes.Pixels.Box());
@@ -33,7 +33,7 @@ template <class F> void EachRow(const TPaintPlanes& planes, TRect area, F row)
     });
 }
 
-// Calls pixel(x, y, selected) for its pixels; `selected` is 1 to 255.
+// Calls pixel(x, y, selected) for each pixel of the area that takes paint; `selected` is 1 to 255.
 template <class F> void EachPixel(const TPaintPlanes& planes, const TRect& area, F pixel)
 {
     EachRow(planes, area, [&](int y, int left, int right, const uint8_t* selected) {
@@ -49,7 +49,7 @@ inline TPixel Mixed(TPixel old, TPixel paint, double share)
     return {channel(old.b, paint.b), channel(old.g, paint.g), channel(old.r, paint.r)};
 }
 
-// The share of paint with this coverage, raised where the ground lacks alpha: a clear pixel takes it whole.
+// Raises the share of the paint where the old pixel lacks alpha. A transparent pixel takes the whole colour.
 inline double ShareOver(double share, int coverage, int alpha)
 {
     return share + (1 - share) * (1 - alpha / 255.0) * coverage / (coverage + alpha);

@@ -18,7 +18,7 @@ namespace kvimage
 {
 namespace
 {
-// A part of an 8- or 24-bit plane; beyond its edge the nearest pixel.
+// A part of an 8- or 24-bit plane. Beyond the plane's edge its nearest pixels are repeated.
 TBitmap PartWithBorder(const TBitmap& plane, const TRect& box)
 {
     TBitmap part = TBitmap::Raw(box.Width(), box.Height(), plane.Bits());
@@ -32,7 +32,7 @@ TBitmap PartWithBorder(const TBitmap& plane, const TRect& box)
     return part;
 }
 
-// What a plane held where a gesture has changed it, in tiles.
+// Keeps the old pixels of a plane, in tiles, wherever a drag changes it.
 class TBefore
 {
 public:
@@ -45,7 +45,7 @@ public:
                     tiles.emplace(std::pair(x, y),
                                   PartOf(plane, Intersection({x, y, x + Side, y + Side}, plane.Box())));
     }
-    // Old and new change places.
+    // Exchanges the old pixels with those that the plane has now.
     void Swap(TBitmap& plane)
     {
         for (auto& [at, tile] : tiles)
@@ -59,7 +59,7 @@ private:
     std::map<std::pair<int, int>, TBitmap> tiles;
 };
 
-// Warps the layer at every move. The step is recorded at the end, when its area is known.
+// Warps the layer at every move. The undo step is recorded at the end, when its area is known.
 class TPinchTool : public TTool
 {
 public:
@@ -162,7 +162,7 @@ TBitmap EyeMask(int width, int height, int threads)
     return mask;
 }
 
-// Where red is the strongest channel in the dragged ellipse, it falls to the middle of the other two.
+// Where red is the strongest channel in the dragged ellipse, it is lowered to the mean of the other two.
 class TRedEyeTool : public TTool
 {
 public:
@@ -242,7 +242,7 @@ public:
 
 const TToolRow balance{tcWhiteBalance, [] { return std::make_unique<TWhiteBalance>(); }};
 
-// The selected area takes what would lie under it if its centre were at the pointer.
+// Fills the selected area with the pixels that it would cover if its centre were at the pointer.
 class TPatchTool : public TTool
 {
 public:
@@ -308,7 +308,7 @@ private:
         return {origin.x - sel.Lx, origin.y - sel.Ly};
     }
 
-    // One of the planes. Pixels whose source lies outside it stay.
+    // Patches one of the planes. Pixels whose source lies outside the plane stay.
     void Patch(const TPaintPlanes& planes, TBitmap& plane, TPoint offset) const
     {
         const TRect area =
@@ -327,7 +327,7 @@ private:
 
     bool dn = false;
     TRect box;         // around what is selected, in the picture
-    TBitmap composite; // there, at the press
+    TBitmap composite; // that part of the composite, as it was at the press
 };
 
 const TToolRow patch{tcPatch, [] { return std::make_unique<TPatchTool>(); }};

@@ -7,6 +7,6 @@ namespace kvimage
 {
 class TForm1;
 
-// After a shape was saved into a category ("" for none): lists it anew if it is the one that is shown.
+// Call it after saving a shape into a category ("" for none): a list that shows this category is reloaded.
 void loadShapelst(TForm1& main, const QString& category);
 }

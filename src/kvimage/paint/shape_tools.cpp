@@ -13,7 +13,7 @@ namespace kvimage
 {
 namespace
 {
-// Marks on the view alone.
+// Draws marks on the view only, not on the layer.
 class TSketch
 {
 public:
@@ -40,7 +40,7 @@ private:
     TRect area; // in view coordinates
 };
 
-// On a mask it draws at once.
+// Draws on a mask during the drag, on a layer at the release.
 class TPencil : public TTool
 {
 public:
@@ -307,7 +307,7 @@ public:
 
     void DoubleClick(TForm2& document, const TToolEvent& event) override
     {
-        doubleclick = true; // its second press begins nothing
+        doubleclick = true; // its second press must not begin a new shape
         if (Busy())
             Add(document, points[0], event.Options);
     }

@@ -13,8 +13,8 @@ namespace kvimage
 {
 namespace
 {
-// For each row under the stamp row(y) gives a function, which gets the pixels that take paint: their x, the
-// stamp's pixel and the selection there.
+// Calls row(y) for each row under the stamp. The function that it returns is called for each pixel that takes
+// paint, with its x, the stamp's pixel and the selection there.
 template <class F> void UnderStamp(const TBitmap& stamp, TPoint centre, const TPaintPlanes& planes, F row)
 {
     const TRect box = stamp.Box().Moved(centre.x - stamp.Width() / 2, centre.y - stamp.Height() / 2);
@@ -28,7 +28,7 @@ template <class F> void UnderStamp(const TBitmap& stamp, TPoint centre, const TP
     });
 }
 
-// The share of the paint where the ground has an alpha already, and the alpha that follows. TReal is the
+// The share of the paint over a pixel with this alpha. Sets the alpha to its new value. TReal is the
 // precision that the steps keep.
 template <class TReal> TReal Share(int coverage, double selected, double opacity, int& alpha)
 {

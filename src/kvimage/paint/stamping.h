@@ -32,15 +32,15 @@ public:
     TPoint Press;           // in the picture
 
     void Resize(int width, int height); // the tip, and a sheet by the same factors
-    void Paint(TPixel color);           // the tip; its coverage stays
-    void Restart();                     // the first cell and the first angle again
+    void Paint(TPixel color);           // recolours the tip; its coverage stays
+    void Restart();                     // starts again with the first cell and the first angle
     TPoint Spacing(int percent) const;  // between two stamps, by the size of the tip; 0 leaves it free
     // All that a stamp centred there may touch.
     TRect Reach(TPoint centre) const;
 
     // One stamp in a blend mode, with an opacity in per cent.
     void DrawBmpToBmp(const TPaintPlanes& planes, TPoint centre, int TMD, uint8_t mode);
-    // The tip takes from the alpha plane what it covers.
+    // Erases: lowers the alpha plane where the tip covers it.
     void ErasureToBmp(const TPaintPlanes& planes, TPoint centre, int TMD) const;
     // The tip's coverage, added to an 8-bit plane.
     void DrawPenBmpTotmpBmp(TBitmap& plane, TPoint centre) const;
@@ -48,7 +48,7 @@ public:
 private:
     int nPenIdx = 0, nPenOldRev = 0, stamps = 0;
 
-    // What a coverage does to an alpha: the share of the paint, and the alpha that follows.
+    // What a stamp's coverage makes of a pixel's alpha: the share of the paint, and the new alpha.
     struct TWeight
     {
         float share;

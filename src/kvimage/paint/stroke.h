@@ -8,8 +8,8 @@
 namespace kvimage
 {
 // Calls at(point) for the stamps on the way of the pointer from one position to the next: one at each
-// multiple of the spacing along the longer side. Without a spacing, or when the way is no longer, one at its
-// end.
+// multiple of the spacing along the longer side. Without a spacing, or when the way is not longer than it,
+// there is one stamp at the end.
 template <class F> void Between(TPoint from, TPoint to, TPoint spacing, F at)
 {
     const int dx = to.x - from.x, dy = to.y - from.y, across = std::abs(dx), down = std::abs(dy);

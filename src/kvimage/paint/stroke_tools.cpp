@@ -18,7 +18,7 @@ namespace kvimage
 {
 namespace
 {
-// What the stamps of a stroke may touch. A long slanting one leaves most of its rectangle alone.
+// The area that the stamps of a stroke may touch, in tiles. A diagonal stroke needs little of its rectangle.
 class TReach
 {
 public:
@@ -66,7 +66,7 @@ public:
             return;
         stamper.Restart();
         const bool onmask = PaintsOnMask(document);
-        // Not always where the drag showed them: a full list of points ends in a straight line.
+        // The stamps may lie elsewhere than during the drag: a full list of points ends in a straight line.
         std::vector<TPoint> stamps;
         Along(points.All(), stamper.Spacing(event.Options.BrushSpacing), [&](TPoint at) {
             stamps.push_back(at);
@@ -96,7 +96,7 @@ protected:
     TStamper stamper;
 
 private:
-    // The points are those of the layer.
+    // `press` is in picture coordinates; the points of the stroke are stored in those of the layer.
     bool Start(TForm2& document, TPoint press, const TToolOptions& options)
     {
         if (!QFile::exists(options.BrushFile))
@@ -164,7 +164,7 @@ protected:
 
 const TToolRow brush{21, [] { return std::make_unique<TBrushTool>(); }};
 
-// Takes from the layer's alpha; a mask is painted black.
+// Erases from the layer's alpha; a mask is painted black.
 class TEraser : public TStrokeTool
 {
 public:

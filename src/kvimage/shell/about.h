@@ -12,7 +12,7 @@ class TForm31 : public QDialog
 public:
     explicit TForm31(QWidget* main); // null for the splash screen, which the user cannot close
 
-    void ShowStep(const QString& text); // at once
+    void ShowStep(const QString& text); // paints at once
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -10,7 +10,7 @@ namespace kvimage
 {
 class TForm1;
 
-// Recently used colours, new adjustment layers and the layer styles.
+// The palette of recently used colours, new adjustment layers and layer styles.
 class TCor : public TPaletteWindow
 {
     Q_OBJECT

@@ -17,7 +17,7 @@ using THandler = TCommands::TFunction;
 // Null when nobody has added the name.
 const THandler* FindCommand(const QString& name);
 
-void RunHandler(TForm1& main, QAction& item); // after its help tip, when one is due
+void RunHandler(TForm1& main, QAction& item); // shows the item's help tip first, when one is due
 
 // Conditions that enable items, named by the words in the last column of menus.tsv:
 //     static const TNeeds needs{{"undo", [](TForm1& main) { return ...; }}};

@@ -30,8 +30,8 @@ static bool IsTextEntry(const QWidget* widget)
            qobject_cast<const QPlainTextEdit*>(widget) || qobject_cast<const QTextEdit*>(widget);
 }
 
-// Keys that move inside a list or press a button. Space drops no list down: it moves the view right after a
-// choice in the list, too.
+// True for a key that moves inside this list or presses this button. A drop-down list leaves Space to the
+// document, so that it moves the view right after a choice in the list.
 static bool UsesKey(const QWidget* widget, int key)
 {
     if (key == Qt::Key_Space && qobject_cast<const QComboBox*>(widget))
@@ -59,7 +59,7 @@ bool TForm1::ForwardKey(QKeyEvent& event)
     const bool entry = IsTextEntry(focus);
     if (entry && event.type() == QEvent::KeyPress &&
         (key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Escape))
-        document->setFocus(); // the entry is done
+        document->setFocus(); // this ends the entry
     const bool used =
         entry || key == Qt::Key_Tab || key == Qt::Key_Backtab || focus == menuBar() || UsesKey(focus, key);
     if (used && key != Qt::Key_Space)
@@ -71,7 +71,7 @@ bool TForm1::ForwardKey(QKeyEvent& event)
     return !used;
 }
 
-// A list that has dropped down closes as a menu does: by Escape and by a click beside it.
+// Closes an open drop-down list as a menu closes: on Escape and on a click beside it.
 static bool LeavesList(const QObject* target, const QEvent& event)
 {
     auto* const list = qobject_cast<QAbstractItemView*>(QApplication::activePopupWidget());

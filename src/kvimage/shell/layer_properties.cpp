@@ -8,7 +8,7 @@
 
 namespace kvimage
 {
-// Name of a layer; a text layer may become pixels for good.
+// Layer properties: the name, and for a text layer the choice to become a raster layer.
 class TForm14 : public TDialog
 {
 public:
@@ -41,7 +41,7 @@ void EditLayerProperties(TForm1& main, bool shapeAsRaster)
     TqzLayer& layer = document->qzImg->CurrentLayer();
     TForm14 dialog(&main, layer,
                    shapeAsRaster ? layer.nType != lkText && !layer.IsAdjustment() : layer.nType == lkRaster);
-    const QString shown = dialog.Edit1->text(); // a longer name is cut there
+    const QString shown = dialog.Edit1->text(); // the field cuts a longer name
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
     const bool renamed = dialog.Edit1->text() != shown;

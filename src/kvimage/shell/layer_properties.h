@@ -4,7 +4,7 @@ namespace kvimage
 {
 class TForm1;
 
-// Opens TForm14 on the current layer. There is no undo step. A shape stays a shape, also when it is shown as
-// a raster layer.
+// Lets the user change the name and kind of the current layer, without an undo step. With `shapeAsRaster`
+// the dialog shows a shape as a raster layer, but it stays a shape.
 void EditLayerProperties(TForm1& main, bool shapeAsRaster);
 }

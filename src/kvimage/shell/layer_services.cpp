@@ -16,7 +16,7 @@ void TForm1::UpdateLayerList()
     TForm2* const document = ActiveDocument();
     if (!document || document->qzImg->ShowBmp.Empty())
         return;
-    // A document that was shown before keeps its pictures.
+    // The thumbnails are drawn again, unless the user has just switched to this document.
     const bool anew = std::exchange(state->listed, document) == document;
     state->layers->Fill(*document, anew);
     updateLayerInfo(document->qzImg->CurrID);

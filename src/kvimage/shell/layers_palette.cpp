@@ -30,7 +30,7 @@ enum TColumn
     Mask
 };
 
-// Rows are dragged to another place; the document then moves the layer.
+// A list with rows that can be dragged. A drop only reports the row below it; the document moves the layer.
 class TLayerList : public QTreeWidget
 {
 public:
@@ -45,7 +45,7 @@ protected:
     void dropEvent(QDropEvent* event) override
     {
         const QModelIndex target = indexAt(event->position().toPoint());
-        event->setDropAction(Qt::IgnoreAction); // the rows follow the document
+        event->setDropAction(Qt::IgnoreAction); // the palette fills the list again
         event->accept();
         setState(NoState);
         if (target.isValid())
@@ -56,7 +56,7 @@ private:
     std::function<void(int)> dropped;
 };
 
-// Not tinted in a selected row.
+// An icon that is not tinted in a selected row.
 static QIcon IconOf(const QPixmap& picture)
 {
     QIcon icon(picture);
@@ -267,7 +267,7 @@ void THistory::Fill(TForm2& document, bool anew)
         }
         if (i == img.CurrID) {
             currentrow = img.LayerCount - 1 - i;
-            // Without the keys: Ctrl+Z may still be held.
+            // Without these flags a held Ctrl, as after Ctrl+Z, would toggle the row.
             Lv->setCurrentItem(row, 0, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
         }
     }

@@ -33,7 +33,7 @@ public:
     };
     void ShowPage(TPage page);
 
-    void Fill(TForm2& document, bool anew); // the list; pictures that are known are kept unless anew
+    void Fill(TForm2& document, bool anew); // fills the list; `anew` also draws all thumbnails again
     void Clear();
     void UpdateThumbnail(TForm2& document, int layer);
     void UpdateMaskThumbnail(TForm2& document, int layer);
@@ -41,7 +41,7 @@ public:
     void Forget(TForm2* document);
 
     std::vector<int> SelectedLayers() const; // from the bottom up
-    void SelectLayer(int layer);             // alone, unless it is one of several already
+    void SelectLayer(int layer);             // alone, unless it is one of several selected layers
     void Rename(int layer, const QString& name);
 
 signals:

@@ -49,7 +49,7 @@ TForm1::TState::TState(TForm1& main)
     connect(&update, &QTimer::timeout, &main, &TForm1::UpdateMenus);
 }
 
-// What this machine and this installation are, for documents and for other programs.
+// Stores settings about this computer and this installation, for documents and for other programs.
 static void PublishSettings()
 {
     const auto Keep = [](const char* section, const char* name, const QString& value) {
@@ -330,7 +330,7 @@ void TForm1::showEvent(QShowEvent* event)
         FirstShow();
 }
 
-// Settings that the window carries while it is open, see closeEvent.
+// Menu items that hold a setting while the window is open; SaveSettings stores it.
 static const std::pair<const char*, const char*> CheckSettings[] = {
     {"PixelRuler", "N360"}, {"CMRuler", "N361"}, {"PercentRuler", "N362"}};
 
@@ -346,7 +346,7 @@ void TForm1::FirstShow()
     try {
         PublishSettings();
     } catch (const TSettingsError& error) {
-        qWarning("%s", error.what()); // the editor works without
+        qWarning("%s", error.what()); // the editor works without them
     }
 
     RunStartSteps(*this, [this](const QString& text) { emit Loading(text); });
@@ -363,7 +363,7 @@ void TForm1::SaveSettings()
 
 void TForm1::closeEvent(QCloseEvent* event)
 {
-    // All are asked before the first one closes.
+    // Ask about all documents before the first one closes.
     const std::vector<TForm2*> documents = Documents();
     for (TForm2* document : documents)
         if (!document->isHidden() && !document->FormCloseQuery()) {

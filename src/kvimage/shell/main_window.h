@@ -50,7 +50,7 @@ public:
 
     // status.cpp: panel 0 activity, 1 picture size, 2 hints and times
     void SetStatus(int panel, const QString& text);
-    // These two are painted at once and let no event through: it could change the document in mid-work.
+    // These two paint at once and handle no other event, which could change the document during the work.
     void ShowActivity(const QString& text);
     void ShowProgress(int max, int value); // value 0 hides the bar
     void ShowReady();                      // after the work: "就绪" and no bar
@@ -64,7 +64,7 @@ public:
                      QAction* before = nullptr);
     void Attach(QAbstractButton* button,
                 const QString& item); // the button runs the item and is disabled with it
-    void BeforeCommand();             // ends an open outline and a transform
+    void BeforeCommand();             // ends an unfinished outline and a transform
 
     // These refresh parts of the window after the active document has changed.
     void UpdateZoomBmp();                // navigator picture
@@ -82,7 +82,7 @@ public:
     void GetMaxZoomV(double& v) const;
     void ScrAddXY(int x, int y); // scrolls the document by pixels of the navigator
 
-    // layer_services.cpp: no undo step, as the palette and the menu change them
+    // layer_services.cpp: for the palette and the menu, without an undo step
     void SetLayerACStyle(int index, uint8_t value);
     void SetLayerAlphaValue(int index, double Value);
     void SetLayerVisible(int index, bool value);
@@ -90,7 +90,7 @@ public:
     void SetLayerXY(int X, int Y);
     void kvReSetLayerIndex(int src, int dst);
 
-    // Layers of the active document, with undo step and refresh; see commands/.
+    // These add and remove layers of the active document; see commands/. Removing records no undo step.
     bool InsertLayerFromBitmap(int index, const TBitmap& Srcbmp, const QString& nLayerName, bool nAddHistory);
     bool AddFileLayer(const QString& path);
     void RemoveLayerAL(int index);
@@ -122,7 +122,7 @@ protected:
 private:
     void MakeBars();
     void MakePalettes();
-    void Redock(); // each palette in its own place
+    void Redock(); // puts each palette back into its own place
     void FirstShow();
     void SaveSettings();
     void ArrangeColumn(); // the layers take what navigator and colours leave

@@ -28,8 +28,8 @@ public:
     QRect Frame() const { return frame; }
 
 signals:
-    void Moved(int dx, int dy); // the frame's centre shall go there
-    void Resized();             // there is room for another picture
+    void Moved(int dx, int dy); // the user moves the frame by this distance
+    void Resized();             // the picture no longer has the right size
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -62,7 +62,7 @@ public:
 
     TThumbnail* Image1;
     void SetZoom(double percent); // zooms the document
-    void WriteZoom(double zoom);  // shows it
+    void WriteZoom(double zoom);  // only shows the zoom
     void WritePointer(int x, int y, int dpi, TColor color);
     void WriteLayerPosition(int x, int y);
     void EnableControls(bool on);

@@ -25,7 +25,7 @@ static const QStringList FillNames{"透明",       "实线",       "水平直线
                                    "上斜对角线", "下斜对角线", "十字线",   "交叉对角线"};
 static const QStringList SizeButtons{"Button5", "Button6", "Button7"};
 
-// The five selection modes of the panels that select.
+// The radio buttons of the five selection modes, for each panel that has them.
 struct TModeButtons
 {
     const char *Panel, *Names[5];
@@ -57,7 +57,7 @@ public:
         row->addWidget(control);
         return Keep(control);
     }
-    // A caption comes and goes with its control.
+    // With a caption, which is shown and hidden together with the control.
     template <class T> T* Add(const char* text, T* control, const char* labelname = "")
     {
         if (row->count() > 0)
@@ -88,7 +88,7 @@ public:
         return Add(::Radio(panel, name, text, on));
     }
     QPushButton* Button(const char* name, const char* text) { return Add(::Button(panel, name, text)); }
-    // Opens a list that another folder brings; disabled until it does.
+    // A button for a command of another folder that opens a list; disabled when there is no such command.
     QPushButton* ListButton(const char* name, const char* text, const char* command)
     {
         QPushButton* button = Button(name, text);
@@ -121,7 +121,7 @@ private:
     template <class T> T* Keep(T* control)
     {
         if (qobject_cast<QAbstractButton*>(control))
-            control->setFocusPolicy(Qt::TabFocus); // a click leaves the keys to the picture
+            control->setFocusPolicy(Qt::TabFocus); // a click leaves the focus with the picture
         if (!control->objectName().isEmpty())
             bar.controls.insert(control->objectName(), control);
         return control;
@@ -358,7 +358,7 @@ void TOptionBar::wheelEvent(QWheelEvent* event)
 
 void TOptionBar::Connect()
 {
-    // The selection keeps the smoothness that its tool shows.
+    // These boxes also change the smoothness of the present selection.
     for (const char* name : {"OpnCk4", "OpnCk5", "opnCk8"})
         connect(Control<QCheckBox>(name), &QCheckBox::toggled, this, [this](bool on) {
             if (TForm2* document = main.ActiveDocument())
@@ -625,7 +625,7 @@ TToolOptions TOptionBar::Options(int toolcode) const
     now.StartArrowSolid = On("CheckBox2");
     now.EndArrow = On("CheckBox3");
     now.EndArrowSolid = On("CheckBox4");
-    // These fields have no limits; such a head is larger than any picture.
+    // The fields have no limits of their own; a head of this size is larger than any picture.
     const auto Head = [&](const char* name) { return std::clamp(Number(name), -100'000, 100'000); };
     now.StartArrowWidth = Head("SpinEdit3");
     now.StartArrowHeight = Head("SpinEdit4");

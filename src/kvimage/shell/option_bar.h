@@ -25,10 +25,10 @@ public:
     void UnVisibleControl();        // no panel
     QWidget* VisiblePanel() const;  // null without one
     void HideSelectionSize();
-    void Pressed(QWidget* target); // somewhere in the program: closes what has dropped down
+    void Pressed(QWidget* target); // a press on any widget closes the selection size panel
     QString BalanceHint() const;   // what the white balance tool asks for
 
-    // By its object name; for tests and the bar itself.
+    // A control by its object name; for tests and the bar itself.
     template <class T = QWidget> T* Control(const QString& name) const
     {
         return qobject_cast<T*>(controls.value(name));
@@ -42,8 +42,8 @@ public:
     void SetBrushRotation(int degrees, bool random); // 0 degrees: none
     void ShowMeasured(const QString& text);
 
-    // What others fill: the list of gradients with the button that opens it, and what stands for the chosen
-    // brush and the chosen shape.
+    // Controls that other folders fill: the list of gradients with the button that opens it, and the samples
+    // of the chosen brush and the chosen shape.
     QComboBox& GradientBox() const;
     void ShowGradientButton(bool on);
     struct TChoice
@@ -78,9 +78,9 @@ private:
     TForm1& main;
     QHash<QString, QWidget*> controls;
     QStackedLayout* panels;
-    QWidget* caption; // in place of a panel
-    QWidget* second;  // a further row
-    QWidget* size;    // drops down
+    QWidget* caption; // shown while the tool has no panel
+    QWidget* second;  // a second row, below the bar, for the tools that lighten and darken
+    QWidget* size;    // the selection size panel, which drops down from its buttons
     QToolButton* Image3;
 };
 }

@@ -106,7 +106,7 @@ private:
         std::function<int()> Value;
     };
 
-    // Answers the stored value.
+    // Adds an option that Save() stores. Returns its stored value, or `otherwise` without one.
     int Option(const char* section, const QString& name, int otherwise, std::function<int()> value)
     {
         options.push_back({section, name, std::move(value)});

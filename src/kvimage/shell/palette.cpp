@@ -15,7 +15,7 @@ TPaletteWindow::TPaletteWindow(QWidget* parent, const QString& name, const QStri
     setObjectName(name);
     setAllowedAreas(column);
 
-    // Lower than the platform's own title.
+    // A title bar that is lower than the platform's own.
     auto* title = new QWidget(this);
     title->setObjectName("PaletteTitle");
     auto* row = new QHBoxLayout(title);
@@ -34,7 +34,7 @@ TPaletteWindow::TPaletteWindow(QWidget* parent, const QString& name, const QStri
     connect(close, &QToolButton::clicked, this, &QWidget::close);
 }
 
-// Without a frame from the desktop it would melt into the picture below.
+// Draws a frame around a floating palette, which would otherwise blend into the picture below.
 void TPaletteWindow::paintEvent(QPaintEvent* event)
 {
     QDockWidget::paintEvent(event);

@@ -22,14 +22,14 @@ constexpr int ThumbnailSide = 56, TipCount = 6;
 struct TPictureTab::TKind
 {
     const char* Folder;
-    QStringList Extensions; // of files that can be added; the list also shows containers
+    QStringList Extensions; // of files that can be added; the list also shows .rex files
     QImage (*Thumbnail)(const QImage& picture, int side);
     const char *Button, *Caption, *Icon;
     const char *Common, *More, *Add, *Delete; // captions of menu items and of the last row
     const char *Counter = nullptr, *Tip = nullptr;
 };
 
-// Without the outline a white frame or mask would melt into the list.
+// The outline sets a white frame or mask off from the list.
 static QImage OutlinedThumbnail(const QImage& picture, int side)
 {
     QImage thumbnail = StretchedThumbnail(picture, side);
@@ -88,7 +88,7 @@ const TPictureTab::TKind TPictureTab::ImageKind{
 
 namespace
 {
-// Its rows can be dragged onto a document, and always stay in the list.
+// A list with rows that can be dragged onto a document. They always stay in the list.
 class TPictureList : public TThumbnailList
 {
 public:

@@ -32,7 +32,7 @@ void QZIMAGE_DDEExecuteMacro(TForm1& main, const QString& text)
         (*handler)(macro);
 }
 
-// There is one mailbox, so any number but 0 serves as its handle.
+// This message asks for the handle of the mailbox. There is only one, so any number but 0 serves.
 static const TMessages messages{{"101,1", [](TMessage&) { return true; }}};
 
 static const TMacros macros{

@@ -32,7 +32,7 @@ void QZIMAGE_DDEExecuteMacro(TForm1& main, const QString& macro);
 // are dropped, since they could take a document away from under the work.
 bool IsEditorBusy();
 
-// A member of a dialog that is not modal, but holds on to its document.
+// Refuses requests as long as it lives. It is a member of dialogs that are not modal but need their document.
 class TRefuseRequests
 {
 public:

@@ -38,7 +38,7 @@ QString QuotedCommand(const QString& program)
 
 constexpr const char* DesktopFile = "kvimage.desktop";
 
-// The desktop offers a program for every type that its entry names.
+// Writes the entry by which the desktop offers this program for these types; without types, removes it.
 static bool WriteDesktopEntry(const QStringList& types)
 {
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
@@ -90,7 +90,7 @@ bool ApplyAssociationFlags(const QString& flags)
     return QDir().mkpath(ConfigFolder()) && associations.Save() && WriteDesktopEntry(offered);
 }
 
-// True when an editor that runs already has opened the file.
+// Hands the file to an editor that is already running. True when that editor has opened it.
 static bool ForwardToRunningEditor(const QString& path)
 {
     if (!MarkerExists(Editor.Marker) || !QFile::exists(path))

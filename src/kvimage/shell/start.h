@@ -10,7 +10,7 @@ int RunEditor(int argc, char** argv);
 // One character each for .bmp, .jpg, .gif and .png: 1 associates the type with this program, anything else
 // removes the association.
 bool ApplyAssociationFlags(const QString& flags);
-QString AssociationFlags(); // as they are now
+QString AssociationFlags(); // the present associations in that form
 // Quotes a program's path for a desktop entry.
 QString QuotedCommand(const QString& program);
 }

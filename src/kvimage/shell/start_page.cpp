@@ -41,7 +41,8 @@ QWidget* MakeStartPage(QWidget* parent, TForm1& main)
     const auto hear = [&main](const QString& title) {
         QTimer::singleShot(1, &main, [&main, title] { WebTitleChange(main, title); });
     };
-    QObject::connect(&main, &TForm1::Opened, page, [page, hear] { // the shipped page stands before the window
+    // The shipped page is loaded before the window is visible.
+    QObject::connect(&main, &TForm1::Opened, page, [page, hear] {
         hear(page->documentTitle());
         QObject::connect(page, &TStartPage::Titled, page, hear);
     });

@@ -71,7 +71,7 @@ void TForm83::EnableDetails(bool on)
     BitBtn2->setEnabled(on && BitBtn2->isEnabled());
 }
 
-// Beside the pointer, inside the screen.
+// Places the tip beside the pointer, inside the screen.
 void TForm83::showEvent(QShowEvent* event)
 {
     TDialog::showEvent(event);
@@ -90,7 +90,7 @@ enum TTipResult
     tipExhausted
 };
 
-// The folder stands for "<%apppath%>" in the tip's file name.
+// The folder `apppath` replaces "<%apppath%>" in the tip's file name.
 static TTipResult ShowHelpTip(QWidget* parent, const QString& section, const QString& apppath)
 {
     const QString help = FindFile(ContentRootPath() + "Help.ini"), own = UserDataPath() + "Help.ini";

@@ -35,8 +35,8 @@ private:
 void ShowMenuTip(TForm1& main, const QAction& item);
 // Tip and balloons for a tool that has just been chosen.
 void ShowToolTips(TForm1& main, int toolcode);
-// That the move tool drags what has just been added: "文字" or "粘贴过来的图片".
+// Tells that the move tool drags what has just been added: "文字" or "粘贴过来的图片".
 void ShowMoveToolTip(TForm1& main, const QString& txt);
-// "点击“窗口”菜单..." for a user with several documents.
+// Tells a user with several documents that the Window menu lists them.
 void ShowWindowListTip(TForm1& main);
 }

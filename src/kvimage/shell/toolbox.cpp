@@ -112,7 +112,7 @@ struct TVariants
 {
     int Button; // its first tool
     const char* Menu;
-    std::initializer_list<std::pair<int, const char*>> Items; // null: the tool's hint
+    std::initializer_list<std::pair<int, const char*>> Items; // tool and caption; null for the tool's hint
 };
 static const TVariants Variants[] = {
     {tcLine, "PopupMenuLine", {{tcLine, "普通直线"}, {tcArrowLine, "带箭头的直线"}}},
@@ -128,7 +128,7 @@ static const TVariants Variants[] = {
       {tcDiagonalGradient, nullptr}}},
 };
 
-// As many as all tools and both colours need on the lower screens.
+// Low screens need more columns to show all tools and both colours.
 static int ToolColumns(const QScreen& screen)
 {
     const int height = screen.availableSize().height();
@@ -158,7 +158,7 @@ TTools::TTools(TForm1& main) : TPaletteWindow(&main, "TTools", "工具箱", Qt::
     connect(phone, &QAbstractButton::clicked, this, [&main] { RunHandler(main, *main.Item("ToolButton5")); });
     foot->addWidget(phone, 0, Qt::AlignCenter);
 
-    // A low window cuts the toolbox off; the wheel brings the rest.
+    // A low window cuts the toolbox off; the mouse wheel scrolls to the rest.
     auto* view = new QScrollArea(this);
     view->setFrameShape(QFrame::NoFrame);
     view->setFocusPolicy(Qt::NoFocus);
@@ -169,7 +169,7 @@ TTools::TTools(TForm1& main) : TPaletteWindow(&main, "TTools", "工具箱", Qt::
     setFixedWidth(body->sizeHint().width());
 }
 
-// A free spot drags the toolbox as its title does.
+// Lets a drag on a free spot move the toolbox, as one on its title does.
 bool TTools::event(QEvent* event)
 {
     const bool pressed = event->type() == QEvent::MouseButtonPress;
@@ -228,7 +228,7 @@ void TTools::Click(QToolButton* button)
 {
     const int code = button->property("Tag").toInt();
     if (auto* menu = button->findChild<QMenu*>()) {
-        // The tool is in use at once; its options come with the choice.
+        // The tool is in use at once; its options appear after a choice from the menu.
         BeforeDraw();
         Press(code);
         menu->popup(button->mapToGlobal(QPoint(button->width(), button->height())));
@@ -260,7 +260,7 @@ void TTools::SetToolCode(int code)
     const TToolButton* tool = FindTool(code);
     if (code == tcNone)
         Press(code);
-    if (!tool) { // a passing state of the tool whose button is down
+    if (!tool) { // a temporary state of the tool whose button is down
         toolcode = code;
         return;
     }
@@ -357,7 +357,7 @@ void TTools::BkCorPanelClick()
 {
     TColor color = BackColor();
     const bool chosen = ChooseColor(&main, color);
-    SetBackColor(color); // a coloured ground takes that of the swatch in any case
+    SetBackColor(color); // even after Cancel, a coloured background takes the colour of the swatch
     if (TForm2* document = main.ActiveDocument(); document && chosen)
         document->qzImg->backColor = color;
 }

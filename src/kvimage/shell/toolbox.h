@@ -13,7 +13,7 @@ namespace kvimage
 {
 class TForm1;
 
-// The toolbox: tools in two columns, the two colours below them.
+// The toolbox: the tools in columns, the two colours below them.
 class TTools : public TPaletteWindow
 {
     Q_OBJECT
@@ -27,7 +27,7 @@ public:
     TColor ForeColor() const;
     TColor BackColor() const;
     void SetForeColor(TColor color);
-    void SetBackColor(TColor color); // the ground of the active document follows, unless it is transparent
+    void SetBackColor(TColor color); // also of the active document, unless its background is transparent
     void SwapColors();
 
     // For each shortcut letter, the tool of its group that was chosen last.
@@ -50,8 +50,8 @@ private:
     TForm1& main;
     int toolcode = 0;
     int fold1 = -1;                   // spacing that the eraser remembers
-    int totitle = 0;                  // from the spot by which it is dragged
-    bool customcolors = false;        // the colour dialog has got those of the colour table
+    int totitle = 0;                  // from the spot where a drag began up to the title, in pixels
+    bool customcolors = false;        // the colour dialog has been given the colours of the colour table
     QHash<int, QToolButton*> buttons; // by tool code
     TPBColor *FrCor, *BkCor;
 };

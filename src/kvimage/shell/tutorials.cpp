@@ -83,7 +83,7 @@ public:
     }
 
 protected:
-    // It would cover a modal dialog, and could not be closed while that is open.
+    // Minimises the window when a modal dialog opens: it would cover the dialog and could not be closed.
     bool event(QEvent* event) override
     {
         if (event->type() == QEvent::WindowBlocked && isVisible())

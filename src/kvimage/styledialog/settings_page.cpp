@@ -182,7 +182,7 @@ static QIcon ContourIcon(const std::array<uint8_t, 256>& table)
     return picture;
 }
 
-// The presets, with the one chosen that gives this table; without one, a last entry stands for the table.
+// Lists the presets and chooses the one that gives this table. If none does, a last entry stands for it.
 static void FillContourList(QComboBox& list, const std::array<uint8_t, 256>& table)
 {
     list.clear();

@@ -69,7 +69,7 @@ public:
         MoveAside();
     }
 
-    // Brings the layer up to the pages. It waits for the input that is queued, so only the newest values are
+    // Applies the changed pages to the layer. It runs after all queued input, so only the newest values are
     // built.
     void Apply()
     {
@@ -172,7 +172,7 @@ private:
         findChild<QComboBox*>("Cb1")->setEnabled(false);
     }
 
-    // Over the palettes, so that the document stays in sight.
+    // Places the dialog over the palettes, so that the document stays in sight.
     void MoveAside()
     {
         constexpr int Gap = 12;
@@ -228,7 +228,7 @@ QByteArray StyleBytes(const TqzImageVcl& img)
     return buffer.data();
 }
 
-// Whether the user has accepted another style than the layer had.
+// Runs the dialog. True when the user has accepted a style that the layer did not have.
 bool ChooseStyle(TForm2& document, TStylePage page)
 {
     const QByteArray before = StyleBytes(*document.qzImg);

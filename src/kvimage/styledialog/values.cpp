@@ -28,7 +28,7 @@ template <class T> bool WasUsed(bool on, const T& record)
                                      [](std::byte value) { return value != std::byte(); });
 }
 
-// The mask is wider than the layer by this on each side.
+// By how much the mask is larger than the layer, on each side.
 template <class T> int Margin(const T& record)
 {
     return 2 * (IsStroke<T> ? record.nExtend + record.nSize : std::max(record.nExtend, record.nSize));
@@ -117,7 +117,7 @@ bool SameFill(const TStyleValues& a, const TStyleValues& b)
            a.Reversed == b.Reversed;
 }
 
-// Empty when it would be too large.
+// The pattern at this scale; empty when it would be too large.
 TBitmap Scaled(const TBitmap& tile, int percent)
 {
     constexpr double MostPixels = 100e6;
@@ -163,7 +163,7 @@ struct TChange
     bool Blending() const
     {
         img.SetLayerAc(index, now.Mode);
-        if (now.Opacity != before.Opacity) // it may lie between two per cents
+        if (now.Opacity != before.Opacity) // the stored opacity may lie between two per cents
             img.SetLayerTransparency(index, now.Opacity / 100.0);
         layer.nNotStyleTm = !now.FadesEffects;
         return true;
@@ -208,7 +208,7 @@ struct TChange
                SetLayerShadeFrameBmp(img, index, now.GradientType, now.Stops, now.Reversed, now.Angle);
     }
 
-    // The gradient takes the size of the new mask, so the old mask waits until both are built.
+    // The gradient takes the size of the new mask, so the old mask is kept until both are built.
     bool Stroke() const
     {
         if (!now.On) {

@@ -1,5 +1,5 @@
 #pragma once
-// What a page of the layer-style dialog shows, and its way from and into a layer. It needs no window.
+// The values on a page of the layer-style dialog: read from a layer, and applied to it. Needs no window.
 
 #include "formats/gradient_file.h"
 #include "model/document.h"

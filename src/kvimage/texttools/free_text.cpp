@@ -12,7 +12,7 @@ namespace kvimage
 {
 std::vector<QSizeF> FreeLetterBoxes(const TkvFont& font)
 {
-    // Line breaks keep their places, as in the drawing.
+    // Line breaks become letters without ink, so that all letters keep their numbers, as in the drawing.
     const QString text = TextOf(font.nText).replace('\r', QChar(0x200B)).replace('\n', ' ');
     const std::vector<TLine> lines = Paragraphs(font, text, false);
     std::vector<QSizeF> boxes;
@@ -45,7 +45,7 @@ void PlaceFreeLetters(TkvFont& font, const std::vector<TFreeLetter>& placed, TPo
 
 namespace
 {
-// The letters' middles lie on the path of the mouse.
+// The picture on which the user places letters with the mouse. Their middles lie on its path.
 class TLetterSheet : public TFittedPicture
 {
 public:
@@ -104,7 +104,7 @@ private:
         painter.setRenderHint(QPainter::Antialiasing);
         painter.translate(ToView({}));
         painter.scale(Scale(), Scale());
-        // Those that only follow are pale.
+        // Letters that the user has not placed yet follow the last one, and are drawn pale.
         TkvFont own = text;
         for (int i = int(Placed.size()); i < std::min(int(Boxes.size()), MaxFreeLetters); ++i)
             SetFreeLetter(own, i, {{-1000000, -1000000}});

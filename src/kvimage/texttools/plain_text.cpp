@@ -99,7 +99,7 @@ private:
 
     void ShowArrangement()
     {
-        // Hidden first, or the dialog would grow to hold both sets.
+        // Hide the old controls first, or the dialog would grow to hold both sets.
         for (const bool shown : {false, true})
             for (const auto& [control, styles] : only)
                 if (styles.contains(Cb3->currentIndex()) == shown)
@@ -185,7 +185,7 @@ private:
         font.nOptimize = uint8_t(Cb4->currentIndex());
         font.nMaxWidth = LineWidth();
         SetLayerAngle(font, SpinEdit5->Value());
-        // Styles share fields, so those that this one does not have go first.
+        // The arrangements share fields of the record, so clear the settings of the others first.
         SetWrapAround(font, font.nStyle == tsWrapAround ? Around() : TWrapAround());
         if (font.nStyle != tsWrapAround)
             SetStyleAngle(font, HasAngle(font.nStyle) ? SpinEdit1->Value() : 0);
@@ -250,8 +250,8 @@ private:
     QCheckBox *CheckBox2, *Inside, *UseTex, *UseLight;
     std::vector<std::pair<QWidget*, QList<int>>> only; // controls, and the styles that have them
     TPoint anchor;                                     // the layer's place at the start
-    TPoint sheet;                                      // of free letters, in the picture
-    std::vector<TFreeLetter> placed;                   // on their sheet
+    TPoint sheet;                                      // the origin of the free letters, in the picture
+    std::vector<TFreeLetter> placed;                   // the free letters, counted from `sheet`
 };
 }
 

@@ -50,7 +50,7 @@ bool IsWithin(const QObject* object, const QObject* ancestor)
 class TFormAddText : public TTextDialog
 {
 public:
-    // As a child of the document, not of the main window, it keeps its keys.
+    // The parent is the document: as a child of the main window the dialog would lose keys to that.
     TFormAddText(TTextDraft draft, const QString& width)
         : TTextDialog(&draft.Document, draft.IsNew ? "添加文字" : "编辑文字", draft, width),
           main(Draft.Document.Main), oldToolID(main.ToolCode())
@@ -84,7 +84,7 @@ public:
         });
         connect(RichEdit1, &QTextEdit::textChanged, this, [this] { Changed(); });
         connect(RichEdit1, &QTextEdit::cursorPositionChanged, this, [this] { FollowCaret(); });
-        // A font is chosen for what is typed next.
+        // After the choice of a font the user goes on typing.
         for (const QComboBox* list : {Cb1, CB2})
             connect(list->view(), &QAbstractItemView::pressed, RichEdit1, qOverload<>(&QWidget::setFocus));
         PreviewChanges();
@@ -205,7 +205,8 @@ private:
             FormatOf(Font, RichEdit1->textCursor().hasSelection() ? parts : fpAll));
     }
 
-    // The text with CR LF, and the font of each unit. The first font is the record's own.
+    // Stores the text with CR LF, and the font of each UTF-16 unit. The first font is the record's own. False
+    // when there are too many fonts.
     bool ReadText(TkvFont& font) const
     {
         QString text;
@@ -261,7 +262,7 @@ private:
         return {};
     }
 
-    // What the record cannot hold leaves the editor too.
+    // What the record cannot hold is removed from the editor too.
     void Preview() override
     {
         if (Composing())
@@ -282,13 +283,13 @@ private:
             rest.removeSelectedText();
             rest.endEditBlock();
         }
-        QPalette colors = RichEdit1->palette(); // light letters need a darker ground
+        QPalette colors = RichEdit1->palette(); // light letters need a darker background
         colors.setColor(QPalette::Base, GroundOfText(Font.Color));
         RichEdit1->viewport()->setPalette(colors);
         TTextDialog::Preview();
     }
 
-    // While it holds the document, nothing else can change it or take its place.
+    // While the dialog holds the document, nothing else can change the document or become active instead.
     void Hold(bool on)
     {
         for (TForm2* other : main.Documents())

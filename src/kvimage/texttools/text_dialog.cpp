@@ -314,7 +314,7 @@ void TTextDialog::accept()
     try {
         RegWriteValues("Text", {{"FontName", Font.Name}, {"FontSizeText", GetFontSizeName(Font.Size)}});
     } catch (const TSettingsError& error) {
-        qWarning("%s", error.what()); // the text is good without it
+        qWarning("%s", error.what()); // not remembering the font does no harm
     }
     TDialog::accept();
 }

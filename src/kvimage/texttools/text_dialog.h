@@ -26,7 +26,7 @@ void PlaceFreeLetters(TkvFont& font, const std::vector<TFreeLetter>& placed, TPo
 // Negative sizes are pixels, the others points. No value for a text that is no size.
 std::optional<int> GetFontSizeEx(const QString& text);
 QString GetFontSizeName(int size);
-// An empty text. Plain text starts in the font that was used last.
+// The record of an empty text. Plain text starts in the font that was used last.
 TkvFont StartingFont(TColor color, bool rich);
 
 // The font row on top, the controls that both dialogs have, the preview and the checks at OK.
@@ -49,14 +49,14 @@ protected:
 
     void showEvent(QShowEvent* event) override; // in a corner, clear of the text
 
-    // Fills the records from the controls. Answers why they cannot be used, or nothing.
+    // Fills the records from the controls. Returns a message when they cannot be used, else an empty text.
     virtual QString Read(TkvFont& font, TqzGraphic& graphic) = 0;
     // Where the text begins, unless the layer stays where it is.
     virtual std::optional<TPoint> Place() const { return {}; }
     virtual void FontChosen(int /*parts*/) {}
     virtual void Preview();
     void Changed();
-    void PreviewChanges(); // of all controls; call it when they stand
+    void PreviewChanges(); // watches all controls; call it when they are complete
 
     void ShowFont(const TFont& font);
     void AddEffects(bool keepLast);
@@ -65,15 +65,16 @@ protected:
     int Stored(TSpinEdit* field) const;
     int LineWidth() const;
     void ShowEdge(const TTextEdge& edge);
-    TTextEdge Edge() const;                                // without a ground
-    void AddEditor(QWidget* editor);                       // with the grid below it
-    void AddRow(std::initializer_list<QWidget*> controls); // of the grid; the last takes the rest
+    TTextEdge Edge() const;          // without a background
+    void AddEditor(QWidget* editor); // with the grid below it
+    // Adds a row to the grid; its last control takes the remaining width.
+    void AddRow(std::initializer_list<QWidget*> controls);
     QLabel* Caption(const QString& text) { return new QLabel(text, this); }
 
     static constexpr int Columns = 8;
     QGridLayout* Grid = nullptr;
     TTextDraft Draft;
-    TkvFont Record;                                              // with what the controls do not hold
+    TkvFont Record;                                              // also holds what no control shows
     TFont Font;                                                  // as the font row shows it
     QComboBox *Cb1, *CB2;                                        // its name and size
     TSpinEdit *SpinEdit1, *SpinEdit2, *SpinEdit3, *SpinEdit4;    // angle, letter and line spacing, edge width
@@ -86,7 +87,7 @@ private:
     TPBColor* CorBox1;
     std::array<QToolButton*, 4> styles;
     QTimer timer;
-    bool slow = false; // the last preview was
+    bool slow = false; // the last preview took long
     std::map<TSpinEdit*, int> stored;
     bool changed = false; // by the user; before that a text keeps every pixel
 };

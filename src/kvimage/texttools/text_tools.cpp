@@ -21,7 +21,7 @@ bool IsOnText(const TqzImageVcl& img, TPoint point)
            layer.mark8.Row(y)[x] != 0;
 }
 
-// The rich dialog has controls for all that such a text holds.
+// True when the rich dialog has controls for everything in this text.
 bool CanBecomeRich(const TqzLayer& layer)
 {
     return !EdgeOf(layer.nFont, layer.nGraphic).opaque &&
