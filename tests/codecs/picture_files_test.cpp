@@ -670,6 +670,11 @@ TEST_F(Pictures, CutShortOrAbsurdAreRefused)
             kind.read(bent);
         }
     }
+    // A comment that claims two gigabytes.
+    QByteArray png = Encoded(picture.View(), "PNG");
+    png.insert(33, QByteArray::fromHex("7FFFFFF0") + "tEXt");
+    EXPECT_FALSE(any(png));
+    EXPECT_FALSE(SizeOfPicture(File("x", png)).isValid());
     rusage used;
     getrusage(RUSAGE_SELF, &used);
     EXPECT_LT(used.ru_maxrss, 1 << 20) << "kilobytes";

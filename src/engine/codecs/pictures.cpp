@@ -142,7 +142,7 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
     reader.setAutoTransform(false);
     const QByteArray format = reader.format();
     // SVG drawings are refused: they may refer to other files.
-    if (!reader.canRead() || format.startsWith("svg"))
+    if (!reader.canRead() || format.startsWith("svg") || (format == "png" && !HoldsItsChunks(content)))
         return {};
     const int count = std::max(reader.imageCount(), 1); // a TIFF reader no longer knows it after size()
     TPictureFile file{.Bitmap = {}, .Format = format, .FrameCount = count};
@@ -227,6 +227,12 @@ void ReadPictures(const QString& path, int count, const std::function<void(const
     for (int i = 0; i < count; ++i)
         take(reader.supportsAnimation() ? TBitmap::FromImage(reader.read())
                                         : ReadPicture(path, i).value_or(TPictureFile{}).Bitmap);
+}
+
+QSize SizeOfPicture(const QString& path)
+{
+    const bool png = Content(path, 4) == "\x89PNG";
+    return png && !HoldsItsChunks(Content(path)) ? QSize() : QImageReader(FindFile(path)).size();
 }
 
 std::optional<TGIFImage> ReadGifFile(const QString& path)

@@ -26,6 +26,9 @@ std::optional<TPictureFile> ReadPicture(const QString& path, int frame = 0);
 // Passes the first `count` frames to `take`, decoding an animation only once. An unreadable frame is empty.
 void ReadPictures(const QString& path, int count, const std::function<void(const TBitmap&)>& take);
 
+// As its head tells, without reading the pixels. Not valid for what Qt does not read.
+QSize SizeOfPicture(const QString& path);
+
 std::optional<TGIFImage> ReadGifFile(const QString& path);
 
 // Turns a picture upright whose EXIF orientation is 3, 6 or 8. The mirrored orientations change nothing.

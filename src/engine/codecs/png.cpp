@@ -144,14 +144,21 @@ struct TStrip
     size_t Size = 0;
 };
 
+constexpr qsizetype FirstChunk = 8;
+
+qsizetype BehindChunk(QByteArrayView file, qsizetype at)
+{
+    return at + 12 + qsizetype(qFromBigEndian<quint32>(file.data() + at));
+}
+
 // The offset of a chunk that stands before the pixels; -1 when there is none.
 qsizetype FindChunk(QByteArrayView file, QByteArrayView type)
 {
-    qsizetype at = 8;
+    qsizetype at = FirstChunk;
     while (file.startsWith("\x89PNG") && at + 12 <= file.size() && file.sliced(at + 4, 4) != "IDAT") {
         if (file.sliced(at + 4, 4) == type)
             return at;
-        at += 12 + qsizetype(qFromBigEndian<quint32>(file.data() + at));
+        at = BehindChunk(file, at);
     }
     return -1;
 }
@@ -213,6 +220,14 @@ QByteArray WritePng(const TBitmap& bitmap, int dpi, int threads)
         file += std::exchange(strip.Chunk, {});
     file += tail;
     return file;
+}
+
+bool HoldsItsChunks(QByteArrayView file)
+{
+    qsizetype at = FirstChunk;
+    while (at + 12 <= file.size() && file.sliced(at + 4, 4) != "IEND")
+        at = BehindChunk(file, at);
+    return at <= file.size();
 }
 
 bool IsAnimatedPng(QByteArrayView file)

@@ -13,6 +13,9 @@
 // of threads. Empty for an empty bitmap.
 QByteArray WritePng(const TBitmap& bitmap, int dpi = 96, int threads = MachineThreads());
 
+// False when a chunk reaches beyond the end. Qt's reader takes the memory for it before it notices.
+bool HoldsItsChunks(QByteArrayView file);
+
 // Whether the file is an animation. Programs that know only pictures show its first frame.
 bool IsAnimatedPng(QByteArrayView file);
 

@@ -19,8 +19,6 @@
 #include "transform/rotation.h"
 #include "transform/shapes.h"
 
-#include <QImageReader>
-
 #include <climits>
 #include <numeric>
 #include <set>
@@ -77,7 +75,7 @@ struct TSection
             return {};
         const QString path = FindFile(folder + file);
         Require(QFileInfo(path).isFile());
-        const QSize size = QImageReader(path).size();
+        const QSize size = SizeOfPicture(path);
         Charge({size.width(), size.height()}, ReadingCost);
         return path;
     }
