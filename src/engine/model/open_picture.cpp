@@ -59,7 +59,8 @@ bool TakeGif(TqzImageVcl& img, TGIFImage picture, const QString& name)
     const auto gif = img.gifPal = std::make_shared<const TGIFImage>(std::move(picture));
     img.gifTM = gif->IsTransparent();
     img.gifbkcor = gif->BackgroundColor;
-    img.backColor = img.gifTM ? KeyColorOf(gif->Frames[0], img.gifbkcor) : img.gifbkcor;
+    // The colours that files name for transparent pixels are often glaring, and would fill a JPEG or a print.
+    img.backColor = img.gifTM ? KeyColorOf(gif->Frames[0], clWhite) : img.gifbkcor;
     img.BackType = img.gifTM ? 0 : 1;
     if (!img.AddLayerFromGIF(*gif) || !Complete(img, name))
         return false;
