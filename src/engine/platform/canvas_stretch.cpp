@@ -232,7 +232,8 @@ void HalfTone(TBitmap& target, const TBitmap& source, const TStretch& stretch, T
             }
         }
     };
-    const bool large = width * (rows.high - rows.low) > 1000000;
+    const std::size_t read = width * (rows.high - rows.low), written = columns.taps.size() * rows.taps.size();
+    const bool large = read + written > 1000000;
     RunBands(int(rows.taps.size()), large ? Clamp(std::thread::hardware_concurrency(), 1, 16) : 1, band);
 }
 }
