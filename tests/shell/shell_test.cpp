@@ -154,11 +154,13 @@ TEST(OptionBar, ShowsWhatANarrowWindowCutsAfterATurnOfTheWheel)
     main.SetToolCode(tcBrush);
     TOptionBar& bar = main.OptionBar();
     const auto* angle = bar.Control("opnCb8");
+    auto* opacity = bar.Control<TSpinEdit>("OpnEdit9");
     const auto shown = [&] { return bar.rect().contains({angle->mapTo(&bar, QPoint()), angle->size()}); };
     EXPECT_FALSE(shown());
     QWheelEvent turn({}, {}, {}, {0, -600}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
-    QCoreApplication::sendEvent(&bar, &turn);
+    QCoreApplication::sendEvent(opacity, &turn);
     EXPECT_TRUE(shown());
+    EXPECT_EQ(opacity->Value(), 100);
 }
 
 TEST(Navigator, StepsThroughTheZooms)

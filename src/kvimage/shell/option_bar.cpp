@@ -122,6 +122,7 @@ private:
     {
         if (qobject_cast<QAbstractButton*>(control))
             control->setFocusPolicy(Qt::TabFocus); // a click leaves the focus with the picture
+        control->installEventFilter(&bar);
         if (!control->objectName().isEmpty())
             bar.controls.insert(control->objectName(), control);
         return control;
@@ -354,6 +355,18 @@ void TOptionBar::wheelEvent(QWheelEvent* event)
     QWidget* const row = panels->currentWidget();
     const int lacking = std::max(0, row->width() - row->parentWidget()->width());
     row->move(Clamp(row->x() + event->angleDelta().y(), -lacking, 0), row->y());
+}
+
+// While it does so, it changes no field that comes under the pointer.
+bool TOptionBar::eventFilter(QObject* target, QEvent* event)
+{
+    if (event->type() != QEvent::Wheel)
+        return false;
+    const QWidget* const row = panels->currentWidget();
+    if (row->width() <= row->parentWidget()->width() || !row->isAncestorOf(static_cast<QWidget*>(target)))
+        return false;
+    wheelEvent(static_cast<QWheelEvent*>(event));
+    return true;
 }
 
 void TOptionBar::Connect()

@@ -66,6 +66,7 @@ private:
     friend class TPanel;
 
     void wheelEvent(QWheelEvent* event) override;
+    bool eventFilter(QObject* target, QEvent* event) override;
     void Show(std::initializer_list<const char*> names, bool on);
     void Connect();
     void ToggleSelectionSize(QWidget* button);
