@@ -290,6 +290,13 @@ TEST_F(Files, AGifKeepsItsColoursAndItsClearPlaces)
     main.OpenFile(Path("a.gif"));
     EXPECT_EQ(Image().Layers[0].mark8.Row(0)[0], 0);
     EXPECT_EQ(Image().Layers[0].Data.Color(1, 0), palette[255]);
+
+    const TColor added = ColorOf(0, 0, 200);
+    Image().Layers[0].Data.Pixels(0)[1] = PixelOf(added);
+    Image().UpdateShowBmp();
+    EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+    main.OpenFile(Path("a.gif"));
+    EXPECT_EQ(Image().Layers[0].Data.Color(1, 0), added);
 }
 
 // The key colour of a transparent picture is white at first.

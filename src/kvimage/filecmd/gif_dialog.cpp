@@ -112,6 +112,20 @@ std::optional<TPalette> ReadPalette(const QString& path)
     return bitmap && bitmap->Bits() == 8 ? std::optional(bitmap->Palette()) : std::nullopt;
 }
 
+// Whether the palette has all colours of the picture, apart from the key colour.
+static bool HasColors(const TPalette& palette, const TBitmap& picture, TColor key)
+{
+    std::vector<bool> known(ColorCount);
+    known[key & (ColorCount - 1)] = true;
+    for (const TColor color : palette)
+        known[color & (ColorCount - 1)] = true;
+    for (int y = 0; y < picture.Height(); ++y)
+        for (int x = 0; x < picture.Width(); ++x)
+            if (!known[ColorOf(picture.Pixel(x, y))])
+                return false;
+    return true;
+}
+
 TForm12::TForm12(QWidget* parent, const TBitmap& picture, const QString& file, TColor key, bool transparent)
     : TDialog(parent, "保存 GIF"), IMG(picture)
 {
@@ -127,9 +141,10 @@ TForm12::TForm12(QWidget* parent, const TBitmap& picture, const QString& file, T
     const QString folder = ContentRootPath() + "Palette/";
     for (const QString& name : GetFileList(folder + "*.gif"))
         AddPalette(name, folder + name);
-    if (ExtensionOf(file) == "gif" && ReadPalette(file)) {
+    if (const auto own = ExtensionOf(file) == "gif" ? ReadPalette(file) : std::nullopt) {
         AddPalette(file, file);
-        LB->setCurrentRow(LB->count() - 1);
+        if (HasColors(*own, picture, key)) // new colours would turn into old ones
+            LB->setCurrentRow(LB->count() - 1);
     }
     QPushButton* const load = Button(this, "Button1", "载入调色板");
     Ck = Check(this, "Ck", "透明 透明色:", transparent);
