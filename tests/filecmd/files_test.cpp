@@ -541,6 +541,16 @@ TEST_F(Files, SeveralFilesOpenAtOnce)
     EXPECT_THAT(messages, ElementsAre("打开文件 " + paths[1] + " 出错！"));
 }
 
+TEST_F(Files, AFolderTypedForSavingLeavesRoomForTheName)
+{
+    TFileDialog dialog(&main, {}, OpenTypes(), QFileDialog::AcceptSave);
+    auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+    name->setText(folder.path());
+    dialog.accept();
+    EXPECT_EQ(dialog.directory(), QDir(folder.path()));
+    EXPECT_EQ(name->text(), "");
+}
+
 TEST_F(Files, SelectAllLeavesOutTheFolders)
 {
     const QStringList paths{Write("1.png", "1"), Write("2.png", "2")};

@@ -141,8 +141,8 @@ void TFileDialog::accept()
 {
     auto* const name = findChild<QLineEdit*>("fileNameEdit");
     const QString typed = name->text();
-    if (acceptMode() == AcceptSave && !typed.isEmpty() && !HasExtension(typed) &&
-        !QFileInfo(FileName()).isDir())
+    const bool enters = !typed.isEmpty() && QFileInfo(FileName()).isDir();
+    if (acceptMode() == AcceptSave && !typed.isEmpty() && !HasExtension(typed) && !enters)
         name->setText(typed + '.' + defaultSuffix());
     QItemSelectionModel* const selection = findChild<QTreeView*>("treeView")->selectionModel();
     const QModelIndexList rows = selection->selectedRows();
@@ -153,6 +153,8 @@ void TFileDialog::accept()
     if (folders.size() < rows.size())
         selection->select(folders, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
     QFileDialog::accept();
+    if (enters)
+        name->clear(); // else the name that follows would be added to the folder's
 }
 
 void TFileDialog::showEvent(QShowEvent* event)
