@@ -48,6 +48,17 @@ TEST_F(AnimatorTest, AFrameGoesToTheRealEditorAndReturnsToItsOwnPlace)
     ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
     Click("C3Click");
     EXPECT_TRUE(document.docchanged) << "saved and closed there, and wanted by a command at once";
+
+    Click("J1Click");
+    other.activateWindow();
+    QTest::qWait(1500);
+    document.docchanged = false;
+    main.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+    messages.clear();
+    answer = QMessageBox::Cancel;
+    EXPECT_FALSE(main.close()) << "closed at once after the return";
+    EXPECT_EQ(messages.size(), 1);
 }
 
 TEST_F(AnimatorTest, ThePreviewPageNamesAnyFileSafely)

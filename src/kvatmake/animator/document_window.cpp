@@ -1,6 +1,7 @@
 #include "animator/document_window.h"
 
 #include "animation/pictures.h"
+#include "animator/commands.h"
 #include "animator/file_commands.h"
 #include "animator/main_window.h"
 #include "ui/controls.h"
@@ -114,6 +115,7 @@ bool TForm2::eventFilter(QObject* watched, QEvent* event)
 
 bool TForm2::FormCloseQuery()
 {
+    FetchEditedFrame(Main);
     if (!docchanged)
         return true;
     const int answer = ShowMessage(&Main, "是否保存对 " + Caption() + " 的修改？", QMessageBox::Question,
