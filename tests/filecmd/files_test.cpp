@@ -551,6 +551,18 @@ TEST_F(Files, AFolderTypedForSavingLeavesRoomForTheName)
     EXPECT_EQ(name->text(), "");
 }
 
+TEST_F(Files, AnotherTypeKeepsWhatFollowsADotInTheName)
+{
+    TFileDialog dialog(&main, {}, OpenTypes(), QFileDialog::AcceptSave);
+    auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+    auto* types = dialog.findChild<QComboBox*>("fileTypeCombo");
+    name->setText("plan v2.5");
+    types->setCurrentIndex(2);
+    emit types->activated(2);
+    emit types->textActivated(types->currentText());
+    EXPECT_EQ(name->text(), "plan v2.5." + dialog.defaultSuffix());
+}
+
 TEST_F(Files, SelectAllLeavesOutTheFolders)
 {
     const QStringList paths{Write("1.png", "1"), Write("2.png", "2")};

@@ -86,6 +86,12 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     if (mode == AcceptSave) {
         setDefaultSuffix(types.front().Extensions.front());
         setLabelText(FileType, "保存类型:");
+        // Qt puts the new extension in place of whatever follows the last dot.
+        connect(findChild<QComboBox*>("fileTypeCombo"), &QComboBox::currentIndexChanged, this, [this] {
+            auto* const name = findChild<QLineEdit*>("fileNameEdit");
+            if (!name->text().isEmpty() && !HasExtension(name->text()))
+                name->setText(name->text() + '.' + defaultSuffix());
+        });
     }
 
     auto* grid = static_cast<QGridLayout*>(layout());
