@@ -11,11 +11,8 @@ static bool LacksNumber(QDialog& dialog)
         typed->setFocus();
     }
     for (TSpinEdit* field : dialog.findChildren<TSpinEdit*>())
-        if (field->Empty() && field->isEnabled() && field->isVisibleTo(&dialog)) {
-            ShowError(&dialog, "请输入正确的数值。");
-            field->setFocus(Qt::TabFocusReason);
-            return true;
-        }
+        if (field->Empty() && field->isEnabled() && field->isVisibleTo(&dialog))
+            return !Refuse(field, "请输入正确的数值。");
     return false;
 }
 

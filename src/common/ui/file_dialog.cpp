@@ -86,12 +86,9 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     if (mode == AcceptSave) {
         setDefaultSuffix(types.front().Extensions.front());
         setLabelText(FileType, "保存类型:");
-        // Qt puts the new extension in place of whatever follows the last dot.
-        connect(findChild<QComboBox*>("fileTypeCombo"), &QComboBox::currentIndexChanged, this, [this] {
-            auto* const name = findChild<QLineEdit*>("fileNameEdit");
-            if (!name->text().isEmpty() && !HasExtension(name->text()))
-                name->setText(name->text() + '.' + defaultSuffix());
-        });
+        // The new type's extension takes the place of whatever follows the last dot.
+        connect(findChild<QComboBox*>("fileTypeCombo"), &QComboBox::currentIndexChanged, this,
+                &TFileDialog::AddExtension);
     }
 
     auto* grid = static_cast<QGridLayout*>(layout());
@@ -133,23 +130,24 @@ void TFileDialog::SetFileName(const QString& path)
     ShowPreview();
 }
 
-// What follows the dot in "v1.2" is none.
-bool TFileDialog::HasExtension(const QString& name) const
+// Completes a name that has no extension; what follows the dot in "v1.2" is none.
+void TFileDialog::AddExtension()
 {
-    const auto known = [extension = ExtensionOf(name)](const TFileType& type) {
+    auto* const name = findChild<QLineEdit*>("fileNameEdit");
+    const auto known = [extension = ExtensionOf(name->text())](const TFileType& type) {
         return type.Extensions.contains(extension, Qt::CaseInsensitive);
     };
-    return std::ranges::any_of(types, known) || known(OpenTypes().front());
+    if (!name->text().isEmpty() && std::ranges::none_of(types, known) && !known(OpenTypes().front()))
+        name->setText(name->text() + '.' + defaultSuffix());
 }
 
 // Select All takes the folders too, and Qt would enter the first of them instead of opening the files.
 void TFileDialog::accept()
 {
     auto* const name = findChild<QLineEdit*>("fileNameEdit");
-    const QString typed = name->text();
-    const bool enters = !typed.isEmpty() && QFileInfo(FileName()).isDir();
-    if (acceptMode() == AcceptSave && !typed.isEmpty() && !HasExtension(typed) && !enters)
-        name->setText(typed + '.' + defaultSuffix());
+    const bool enters = !name->text().isEmpty() && QFileInfo(FileName()).isDir();
+    if (acceptMode() == AcceptSave && !enters)
+        AddExtension();
     QItemSelectionModel* const selection = findChild<QTreeView*>("treeView")->selectionModel();
     const QModelIndexList rows = selection->selectedRows();
     QItemSelection folders;
@@ -204,8 +202,7 @@ void TFileDialog::ChooseType(const QString& filter)
     setDefaultSuffix(extension);
     auto* name = findChild<QLineEdit*>("fileNameEdit");
     if (name && !name->text().isEmpty())
-        name->setText(HasExtension(name->text()) ? WithExtension(name->text(), extension)
-                                                 : name->text() + '.' + extension);
+        name->setText(WithExtension(name->text(), extension));
 }
 
 QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFileType>& types,

@@ -26,7 +26,7 @@ protected:
 private:
     void ShowPreview();
     void ChooseType(const QString& filter);
-    bool HasExtension(const QString& name) const;
+    void AddExtension();
 
     const std::vector<TFileType> types;
     TFrame10* pane;

@@ -113,7 +113,7 @@ template <class F> void WithPixelType(const TBitmap& bitmap, F work)
         work(TPixel32());
 }
 
-// Copies a part of a bitmap of at least 8 bits. What lies outside the bitmap gets the colour `outside`.
+// Copies a part of a bitmap of 8, 24 or 32 bits. What lies outside the bitmap gets the colour `outside`.
 TBitmap PartOf(const TBitmap& bitmap, const TRect& part, TColor outside = clWhite);
 
 // The type of a document's planes. It always has the grey palette, so a byte of an 8-bit plane is its grey.

@@ -1,7 +1,6 @@
 #include "animation/pictures.h"
 
 #include "codecs/pictures.h"
-#include "platform/canvas.h"
 #include "platform/memory.h"
 #include "platform/palette.h"
 #include "raster/resample.h"

@@ -15,7 +15,7 @@ inline bool Exceeds(TSize picture, TSize canvas)
 }
 // A fourth byte is dropped.
 TBitmap In24Bits(TBitmap bmp);
-// A part of a picture of any depth, in 24 bits.
+// A part of a picture of 8, 24 or 32 bits, in 24 bits.
 TBitmap Cropped(const TBitmap& bmp, const TRect& box);
 // Bicubic, from any depth to 24 bits. `Fitted` of raster/fitted.h gives a size that keeps the proportions.
 TBitmap Resampled(const TBitmap& src, TSize size, int threads = 1);

@@ -2,7 +2,6 @@
 #include "batch/placeholders.h"
 #include "layerstyle/layer_style.h"
 #include "layerstyle/style_file.h"
-#include "platform/files.h"
 #include "platform/memory.h"
 #include "text3d/text_layers.h"
 #include "ui/ask_text.h"

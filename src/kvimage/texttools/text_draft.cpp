@@ -4,7 +4,6 @@
 #include "layerstyle/layer_style.h"
 #include "layerstyle/style_file.h"
 #include "model/size.h"
-#include "platform/files.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/tips.h"
