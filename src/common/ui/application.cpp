@@ -99,6 +99,7 @@ bool TApplication::notify(QObject* receiver, QEvent* event)
     } catch (const std::exception& error) {
         ShowMessage(activeWindow(), QString::fromUtf8(error.what()), QMessageBox::Warning);
     }
+    event->ignore(); // or a window would close though it could not ask about unsaved changes
     return false;
 }
 
