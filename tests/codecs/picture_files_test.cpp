@@ -306,6 +306,7 @@ TEST(Exif, ItemsComeBackAsTheyWent)
     };
     EXPECT_EQ(sorted(ReadExif(WriteExif(items))), sorted(items));
     EXPECT_EQ(OrientationOf(ReadExif(WriteExif(items))), 6);
+    EXPECT_EQ(ReadTiffPage(WriteExif(items).sliced(6), 0).size(), 3u) << "reads linked directories";
     // The other byte order.
     const QByteArray big =
         QByteArray("Exif\0\0", 6) + value("4D4D002A00000008000101120003000000010008000000000000");

@@ -35,15 +35,15 @@ public:
     qint64 First() const { return Number(link, link); }
     qint64 Next(qint64 at) const { return Number(EntryAt(at, CountAt(at)), link); }
 
-    void Directory(qint64 at, int depth)
+    void Directory(qint64 at, bool withlinked)
     {
         const qint64 count = CountAt(at);
         for (qint64 i = 0; i < count && EntryAt(at, i + 1) <= data.size(); ++i) {
             const qint64 entry = EntryAt(at, i), last = entry + 4 + link;
             const auto id = uint16_t(Number(entry, 2)), type = uint16_t(Number(entry + 2, 2));
             if (id == DetailsLink || id == PositionLink) {
-                if (depth == 0)
-                    Directory(Number(last, link), 1);
+                if (withlinked)
+                    Directory(Number(last, link), false);
                 continue;
             }
             const qint64 size = Number(entry + 4, link) * UnitOf(type);
@@ -111,7 +111,7 @@ std::vector<TExifItem> ReadExif(QByteArrayView app1)
     if (app1.size() < Prefix + 8 || !app1.startsWith("Exif"))
         return {};
     TReader reader(app1.sliced(Prefix));
-    reader.Directory(reader.First(), 0);
+    reader.Directory(reader.First(), true);
     return std::move(reader.items);
 }
 
@@ -121,7 +121,7 @@ std::vector<TExifItem> ReadTiffPage(QByteArrayView file, int page)
     qint64 at = reader.First();
     for (; page > 0; --page)
         at = reader.Next(at);
-    reader.Directory(at, 0);
+    reader.Directory(at, false); // a file may link the others thousands of times
     return std::move(reader.items);
 }
 
