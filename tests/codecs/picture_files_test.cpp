@@ -671,11 +671,12 @@ TEST_F(Pictures, CutShortOrAbsurdAreRefused)
             kind.read(bent);
         }
     }
-    // A comment that claims two gigabytes.
+    // A comment that claims two gigabytes, in a picture and in one of an icon.
     QByteArray png = Encoded(picture.View(), "PNG");
     png.insert(33, QByteArray::fromHex("7FFFFFF0") + "tEXt");
     EXPECT_FALSE(any(png));
     EXPECT_FALSE(SizeOfPicture(File("x", png)).isValid());
+    EXPECT_FALSE(any(WriteIco(picture).first(22) + png));
     rusage used;
     getrusage(RUSAGE_SELF, &used);
     EXPECT_LT(used.ru_maxrss, 1 << 20) << "kilobytes";

@@ -55,25 +55,31 @@ QByteArray WriteIco(const TBitmap& bitmap, std::optional<TColor> transparent)
     return file + image;
 }
 
-void CorrectIco(QByteArrayView file, int index, TBitmap& picture)
+QByteArrayView IcoPicture(QByteArrayView file, int index)
+{
+    const TByteReader bytes(file);
+    const qint64 at = bytes.Size(6 + 16 * qint64(index) + 12);
+    return bytes.Part(at, file.size() - at);
+}
+
+void CorrectIco(QByteArrayView stored, TBitmap& picture)
 {
     constexpr int HeaderSize = 40;
-    const TByteReader bytes(file);
-    const qint64 image = bytes.Size(6 + 16 * qint64(index) + 12);
-    const int width = picture.Width(), height = picture.Height(), bits = bytes.Word(image + 14);
-    if (picture.Bits() != 32 || bytes.Int(image) != HeaderSize || bytes.Int(image + 4) != width ||
+    const TByteReader bytes(stored);
+    const int width = picture.Width(), height = picture.Height(), bits = bytes.Word(14);
+    if (picture.Bits() != 32 || bytes.Int(0) != HeaderSize || bytes.Int(4) != width ||
         (bits != 24 && bits != 32))
         return;
     const qint64 stride = StrideOf(width, bits), maskstride = StrideOf(width, 1);
-    const QByteArrayView colors = bytes.Part(image + HeaderSize, stride * height),
-                         mask = bytes.Part(image + HeaderSize + stride * height, maskstride * height);
+    const QByteArrayView colors = bytes.Part(HeaderSize, stride * height),
+                         mask = bytes.Part(HeaderSize + stride * height, maskstride * height);
     bool visible = false;
     for (int y = 0; y < height && bits == 32 && !colors.isEmpty(); ++y) {
-        const auto* const stored = reinterpret_cast<const TPixel32*>(colors.data() + y * stride);
+        const auto* const row = reinterpret_cast<const TPixel32*>(colors.data() + y * stride);
         TPixel32* const pixels = picture.Pixels32(height - 1 - y);
         for (int x = 0; x < width; ++x) {
-            if (stored[x].a == pixels[x].a)
-                pixels[x] = stored[x];
+            if (row[x].a == pixels[x].a)
+                pixels[x] = row[x];
             visible |= pixels[x].a != 0;
         }
     }

@@ -142,7 +142,7 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
     reader.setAutoTransform(false);
     const QByteArray format = reader.format();
     // SVG drawings are refused: they may refer to other files.
-    if (!reader.canRead() || format.startsWith("svg") || (format == "png" && !HoldsItsChunks(content)))
+    if (!reader.canRead() || format.startsWith("svg"))
         return {};
     const int count = std::max(reader.imageCount(), 1); // a TIFF reader no longer knows it after size()
     TPictureFile file{.Bitmap = {}, .Format = format, .FrameCount = count};
@@ -150,6 +150,9 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
         reader.read(); // each frame builds on the one before
     if (format == "ico")
         frame = LargestOf(reader);
+    const QByteArrayView stored = format == "ico" ? IcoPicture(content, frame) : QByteArrayView(content);
+    if (!HoldsItsChunks(stored))
+        return {};
     if ((frame > 0 || format == "ico") && !reader.jumpToImage(frame))
         return {};
     if (Absurd(reader, content.size()))
@@ -164,7 +167,7 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
     file.Dpi = Round(image.dotsPerMeterX() * 0.0254);
     file.Bitmap = TBitmap::FromImage(image);
     if (format == "ico")
-        CorrectIco(content, frame, file.Bitmap);
+        CorrectIco(stored, file.Bitmap);
     return file;
 }
 

@@ -225,7 +225,7 @@ QByteArray WritePng(const TBitmap& bitmap, int dpi, int threads)
 bool HoldsItsChunks(QByteArrayView file)
 {
     qsizetype at = FirstChunk;
-    while (at + 12 <= file.size() && file.sliced(at + 4, 4) != "IEND")
+    while (file.startsWith("\x89PNG") && at + 12 <= file.size() && file.sliced(at + 4, 4) != "IEND")
         at = BehindChunk(file, at);
     return at <= file.size();
 }

@@ -1,6 +1,7 @@
 #include "formats/thumbnail.h"
 
 #include "codecs/bmp.h"
+#include "codecs/ico.h"
 #include "codecs/jpeg.h"
 #include "codecs/metafile.h"
 #include "codecs/pictures.h"
@@ -22,6 +23,8 @@ static std::optional<TBitmap> Decoded(TThumbnailKind kind, const QByteArray& byt
     case tkEmf:
         return ReadMetafile(bytes);
     case tkIcon:
+        if (!HoldsItsChunks(IcoPicture(bytes, 0)))
+            return {};
         return OnWhite(TBitmap::FromImage(QImage::fromData(bytes, "ICO")));
     default:
         return {};
