@@ -56,13 +56,13 @@ TTool* TForm2::CurrentTool() const
 
 void TForm2::FinishTool()
 {
-    if (Busy()) { // a curve or a warp is painted now
+    state->guide = -1;
+    state->view->Update(); // removes the outline, even when painting it fails
+    if (Busy()) {          // a curve or a warp is painted now
         TTransaction transaction(*this);
         state->tool->Finish(*this);
         transaction.Commit();
     }
-    state->guide = -1;
-    state->view->Update();
 }
 
 // Handles take the pointer before the tool does.
