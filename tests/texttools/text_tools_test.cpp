@@ -174,8 +174,16 @@ TEST_F(TextTools, AMereOkKeepsEffectsOpacityAndMovedFreeLetters)
     EXPECT_EQ(layer.Transparency, 0.5);
 }
 
-TEST_F(TextTools, ClosingTheDocumentCancelsTheRichDialog)
+TEST_F(TextTools, ClosingTheDocumentEndsTheRichDialog)
 {
+    Click(tcRichText);
+    Rich()->findChild<QTextEdit*>()->setPlainText("typed");
+    ExpectMessage("是否保存", QMessageBox::Cancel);
+    EXPECT_FALSE(document->close());
+    EXPECT_EQ(TextOf(img->CurrentLayer().nFont.nText), "typed");
+    document->UnDoHistory();
+    document->docchanged = false;
+
     Click(tcRichText);
     EXPECT_EQ(img->Layers[1].nName, TextOf(img->Layers[1].nFont.nText));
     EXPECT_TRUE(document->close());

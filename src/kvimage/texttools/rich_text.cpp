@@ -325,7 +325,7 @@ private:
         switch (event->type()) {
         case QEvent::Close:
             if (target == &main || target == &Draft.Document)
-                reject();
+                Leave();
             return false;
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:

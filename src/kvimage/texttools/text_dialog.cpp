@@ -318,4 +318,12 @@ void TTextDialog::accept()
     }
     TDialog::accept();
 }
+
+void TTextDialog::Leave()
+{
+    if (changed && Show().isEmpty())
+        accept();
+    else
+        reject();
+}
 }

@@ -55,6 +55,8 @@ protected:
     virtual std::optional<TPoint> Place() const { return {}; }
     virtual void FontChosen(int /*parts*/) {}
     virtual void Preview();
+    // Call it when the document closes. It keeps a text that the user has changed, and so asks about it.
+    void Leave();
     void Changed();
     void PreviewChanges(); // watches all controls; call it when they are complete
 
