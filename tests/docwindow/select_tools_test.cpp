@@ -151,6 +151,18 @@ TEST_F(SelectTools, DrawTheLassoBetweenTwoClicks)
     EXPECT_EQ(Row(40), "20-59");
 }
 
+TEST_F(SelectTools, CloseTheLassoExactlyWhereItBegan)
+{
+    Choose(5);
+    Press(20, 20);
+    for (const TPoint point : {TPoint{60, 20}, {60, 60}, {20, 60}, {20, 20}})
+        Move(point.x, point.y);
+    Release(20, 20);
+    EXPECT_EQ(Row(40), "20-59");
+    Drag({30, 30}, {30, 30});
+    EXPECT_FALSE(img->SelRgn.nSeled);
+}
+
 TEST_F(SelectTools, ClosePolygonsOnTheFirstCornerOrByADoubleClick)
 {
     Choose(6);

@@ -80,7 +80,8 @@ private:
 
     void End(TForm2& document, const TToolEvent& event)
     {
-        if (RealPoint(document, event) == points.front()) {
+        // A click removes the selection; a whole outline may end exactly where it began.
+        if (points.size() < 3 && RealPoint(document, event) == points.front()) {
             Deselect(document);
             return;
         }
