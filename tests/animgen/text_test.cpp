@@ -238,14 +238,17 @@ TEST_F(TextDialogs, MixesNoKeyColorIntoStaticText)
     for (const TColor key : {0x00FF00, 0x000001}) {
         Open(AnimationOf(Filled(60, 50, key)));
         Amn().Selected().nTransparent = true;
-        Click("N47Click", {Ok([](QDialog& dialog) { Type(dialog, "字"); })});
+        Click("N47Click", {Ok([](QDialog& dialog) {
+                  Type(dialog, "字");
+                  auto& preview = static_cast<TTextView&>(Control<TPictureView>(dialog, "qzImg"));
+                  EXPECT_EQ(preview.Text.Flattened().Color(0, 0), clWhite);
+              })});
         const TBitmap& picture = *Amn().Selected().nBmp;
         std::set<TColor> colors;
         for (int y = 0; y < picture.Height(); ++y)
             for (int x = 0; x < picture.Width(); ++x)
                 colors.insert(picture.Color(x, y));
-        EXPECT_EQ(Amn().Selected().KeyColor(), key);
-        EXPECT_EQ(colors.erase(key), 1u);
+        EXPECT_EQ(colors.erase(Amn().Selected().KeyColor()), 1u);
         EXPECT_GT(colors.size(), 5u);
         for (const TColor color : colors)
             EXPECT_EQ(color, color % 256 * 0x010101);

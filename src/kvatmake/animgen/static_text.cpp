@@ -10,6 +10,23 @@ namespace
 {
 const QString Prompt = QStringLiteral("在此输入文字内容");
 
+void ForClear(const TShown& picture, const std::function<void(int x, int y)>& change)
+{
+    for (int y = 0; y < picture.Clear.Height(); ++y)
+        for (int x = 0; x < picture.Clear.Width(); ++x)
+            if (picture.Clear.Row(y)[x])
+                change(x, y);
+}
+
+// A frame as the text finds it. Soft edges and shadows are blended with white where the frame is clear.
+TShown PlayedOnWhite(TPlayer& player, const TAnimation& amn, int index)
+{
+    TShown picture = player.Play(amn, index);
+    picture.Key = clWhite;
+    ForClear(picture, [&](int x, int y) { picture.Colors.Pixels(y)[x] = PixelOf(clWhite); });
+    return picture;
+}
+
 // Places a styled text on the selected frame and burns it into a range of frames.
 class TForm16 : public TDialog
 {
@@ -116,22 +133,13 @@ private:
         return TDialog::eventFilter(watched, event);
     }
 
-    static void ForClear(const TShown& picture, const std::function<void(int x, int y)>& change)
-    {
-        for (int y = 0; y < picture.Clear.Height(); ++y)
-            for (int x = 0; x < picture.Clear.Width(); ++x)
-                if (picture.Clear.Row(y)[x])
-                    change(x, y);
-    }
-
-    // On clear pixels, soft edges and shadows are blended with white. What is painted is visible, white too.
+    // What is painted is visible, white too.
     static void Paint(TShown& picture, TStyledText& text, const TBitmap& ink)
     {
-        const TPixel white = PixelOf(clWhite);
-        ForClear(picture, [&](int x, int y) { picture.Colors.Pixels(y)[x] = white; });
         picture.Colors = text.Over(picture.Colors);
         ForClear(picture, [&](int x, int y) {
-            picture.Clear.Row(y)[x] = picture.Colors.Pixel(x, y) == white && ink.Pixels32(y)[x].a < 128;
+            picture.Clear.Row(y)[x] =
+                picture.Colors.Pixel(x, y) == PixelOf(clWhite) && ink.Pixels32(y)[x].a < 128;
         });
     }
 
@@ -139,14 +147,14 @@ private:
     void Burn(TAnimation& amn, const TTextLook& look) const
     {
         const TAnimation& old = document.Amn;
-        TStyledText text(GetDHBitmap(old, old.Selid));
+        TPlayer player;
+        TStyledText text(PlayedOnWhite(player, old, old.Selid).Colors);
         text.SetText(shownText, look);
         text.MoveTo(view->Text.Position());
         const TBitmap ink = text.Alone();
         const int first = range->First(), last = range->Last();
-        TPlayer player;
         for (int i = first; i <= last; i += CheckBox1->isChecked() ? SpinEdit5->Value() + 1 : 1) {
-            TShown picture = player.Play(old, i);
+            TShown picture = PlayedOnWhite(player, old, i);
             Paint(picture, text, ink);
             amn.Frames[i] = Whole(old.Frames[i], std::move(picture));
             document.Main.ShowProgress(last + 1 - first, i + 1 - first);
@@ -158,8 +166,10 @@ private:
 void N47Click(TForm2& document)
 {
     std::optional<TForm16> dialog;
-    if (Perform(document.Main, "正在处理...",
-                [&] { dialog.emplace(document, GetDHBitmap(document.Amn, document.Amn.Selid)); }))
+    TPlayer player;
+    if (Perform(document.Main, "正在处理...", [&] {
+            dialog.emplace(document, PlayedOnWhite(player, document.Amn, document.Amn.Selid).Colors);
+        }))
         ShowDialog(*dialog);
 }
 
