@@ -66,6 +66,16 @@ protected:
         };
     }
 
+    // A transparent frame of 9 x 7 pixels with one visible pixel.
+    static TAnimation GreenFigure()
+    {
+        TBitmap figure = Filled(9, 7, 0x00FF00);
+        figure.Pixels(5)[6] = PixelOf(0x0000FF);
+        TAnimation amn = AnimationOf(ReduceColors(figure, OptimizedPalette(figure), false));
+        amn.Selected().nTransparent = true;
+        return amn;
+    }
+
     std::vector<TRect> Boxes()
     {
         std::vector<TRect> boxes;
@@ -192,21 +202,57 @@ TEST_F(Commands, CutAndPasteKeepAnIndexedFrameAsItWas)
     EXPECT_EQ(Fingerprint(*Amn().Selected().nBmp), Fingerprint(indexed));
 }
 
-TEST_F(Commands, APictureInTheCornerIsVisibleAndLeavesTheRestClear)
+TEST_F(Commands, APastedPictureIsVisibleAndLeavesTheRestClear)
 {
-    const TColor clear = 0x00FF00;
-    TBitmap figure = Filled(9, 7, clear);
-    figure.Pixels(5)[6] = PixelOf(0x0000FF);
-    for (const TColor pasted : {TColor(0xAB5512), clear}) {
-        Open(AnimationOf(ReduceColors(figure, OptimizedPalette(figure), false)));
-        Amn().Selected().nTransparent = true;
-        QGuiApplication::clipboard()->setImage(Filled(4, 3, pasted).View().copy());
-        Click("N7Click");
+    for (const TColor pasted : {TColor(0xAB5512), GreenFigure().Selected().KeyColor()})
+        for (const TSize size : {TSize{4, 3}, TSize{9, 7}, TSize{12, 9}}) {
+            Open(GreenFigure());
+            QGuiApplication::clipboard()->setImage(Filled(size.width, size.height, pasted).View().copy());
+            Click("N7Click");
+            const TAmnrcd& frame = Amn().Selected();
+            EXPECT_EQ(frame.nBmp->Color(3, 2), pasted);
+            EXPECT_EQ(frame.nTransparent, size.width < 9);
+            if (frame.nTransparent) {
+                EXPECT_NE(frame.KeyColor(), pasted);
+                EXPECT_EQ(frame.nBmp->Color(8, 6), frame.KeyColor());
+            }
+        }
+}
+
+TEST_F(Commands, ACutFrameKeepsItsClearPixelsAndItsPlace)
+{
+    const TRect own{20, 10, 29, 17};
+    for (const auto& [paste, box] :
+         {std::pair("N7Click", own), std::pair("B1Click", own), std::pair("C4Click", own),
+          std::pair("N8Click", TRect{0, 0, 9, 7}), std::pair("N32Click", TRect{20, 10, 60, 40}),
+          std::pair("N34Click", TRect{0, 0, 40, 30})}) {
+        SCOPED_TRACE(paste);
+        TAnimation amn = GreenFigure();
+        amn.AWidth = 40, amn.AHeight = 30;
+        amn.Selected().MoveTo({own.left, own.top});
+        Open(amn);
+        Click("N6Click");
+        Click(paste);
         const TAmnrcd& frame = Amn().Selected();
-        EXPECT_EQ(frame.nBmp->Color(3, 2), pasted);
-        EXPECT_NE(frame.KeyColor(), pasted);
-        EXPECT_EQ(frame.nBmp->Color(8, 6), frame.KeyColor());
+        EXPECT_EQ(frame.Box(), box);
+        EXPECT_TRUE(frame.nTransparent);
+        EXPECT_EQ(frame.nBmp->Color(0, 0), frame.KeyColor());
+        EXPECT_EQ(frame.nBmp->Color(13 * box.Width() / 18, 11 * box.Height() / 14), 0x0000FFu);
     }
+}
+
+TEST_F(Commands, AFrameThatBuildsOnOthersIsCopiedAsItPlays)
+{
+    TAnimation amn = Numbered(1);
+    amn.Frames[0].nDisposal = dmNone;
+    amn.Frames.push_back(GreenFigure().Selected());
+    amn.Frames[1].MoveTo({20, 10});
+    amn.Selid = 1;
+    const TBitmap played = GetDHBitmap(amn, 1);
+    Open(amn);
+    Click("C3Click");
+    Click("C4Click");
+    EXPECT_EQ(Fingerprint(*Amn().Selected().nBmp), Fingerprint(played));
 }
 
 TEST_F(Commands, DeleteOneFrameAfterEveryTwo)

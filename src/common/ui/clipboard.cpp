@@ -13,7 +13,7 @@
 
 namespace
 {
-const QString OwnFormat = "qzimage_Bitmap";
+const QString OwnFormat = "qzimage_Bitmap", Note = "qzimage_Note";
 const QStringList Metafiles{"image/x-emf", "image/x-wmf"};
 
 // The head of our own format. The rows follow from top to bottom, with four bytes for each pixel.
@@ -61,7 +61,8 @@ public:
 
     QStringList formats() const override
     {
-        return backcolor ? QStringList{OwnFormat, QtImage, Png} : QStringList{QtImage, Png};
+        return (backcolor ? QStringList{OwnFormat, QtImage, Png} : QStringList{QtImage, Png}) +
+               QMimeData::formats();
     }
 
 protected:
@@ -71,7 +72,7 @@ protected:
             return backcolor ? InOwnFormat(bmp) : QVariant();
         if (format == Png || (format == QtImage && type.id() == QMetaType::QByteArray))
             return png.isEmpty() ? png = WritePng(Flat()) : png;
-        return format == QtImage ? Flat().View().copy() : QVariant();
+        return format == QtImage ? Flat().View().copy() : QMimeData::retrieveData(format, type);
     } catch (const std::bad_alloc&) {
         return {};
     }
@@ -122,12 +123,14 @@ void CopyBmpToClipboard1(TBitmap bmp, TColor backColor)
     QGuiApplication::clipboard()->setMimeData(new TCopiedPicture(std::move(bmp), backColor));
 }
 
-void CopyPlainPicture(const TBitmap& bmp)
+void CopyPlainPicture(const TBitmap& bmp, const QByteArray& note)
 {
     if (bmp.Empty())
-        QGuiApplication::clipboard()->clear();
-    else
-        QGuiApplication::clipboard()->setMimeData(new TCopiedPicture(bmp));
+        return QGuiApplication::clipboard()->clear();
+    auto* const data = new TCopiedPicture(bmp);
+    if (!note.isEmpty())
+        data->setData(Note, note);
+    QGuiApplication::clipboard()->setMimeData(data);
 }
 
 std::optional<TBitmap> GetBmpFromClipboard1()
@@ -143,6 +146,11 @@ std::optional<TBitmap> GetBmpFromClipboard1()
         if (!own && data.hasFormat(format))
             return ReadMetafile(data.data(format));
     return {};
+}
+
+QByteArray NoteOnClipboard()
+{
+    return Clipboard().data(Note);
 }
 
 QStringList ClipboardFiles()

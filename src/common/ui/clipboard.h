@@ -9,9 +9,11 @@
 
 // A 32-bit picture; other programs get it over the background colour.
 void CopyBmpToClipboard1(TBitmap bmp, TColor backColor);
-// A picture without alpha, only in the common format. An empty one empties the clipboard.
-void CopyPlainPicture(const TBitmap& bmp);
+// A picture without alpha, only in the common format. An empty one empties the clipboard. The note beside it
+// is for our own programs.
+void CopyPlainPicture(const TBitmap& bmp, const QByteArray& note = {});
 std::optional<TBitmap> GetBmpFromClipboard1();
+QByteArray NoteOnClipboard();
 // The copied files that exist.
 QStringList ClipboardFiles();
 

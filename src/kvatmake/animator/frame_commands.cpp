@@ -18,62 +18,93 @@ static void ToolButton8Click(TForm2& document)
     document.UnDoHistory();
 }
 
-// Edit > Copy
-static void C3Click(TForm2& document)
+// The note tells where the frame lies and, for a transparent one, its key colour.
+static void CopyFrame(const TAmnrcd& frame)
 {
     const TBusyCursor busy;
-    CopyPlainPicture(In24Bits(*document.Amn.Selected().nBmp));
+    QStringList note{QString::number(frame.nLeft), QString::number(frame.nTop)};
+    if (frame.nTransparent)
+        note << QString::number(frame.KeyColor());
+    CopyPlainPicture(In24Bits(*frame.nBmp), note.join(' ').toLatin1());
+}
+
+// Edit > Copy. A frame that builds on others is copied as it plays.
+static void C3Click(TForm2& document)
+{
+    const TAnimation& amn = document.Amn;
+    TPlayer player;
+    CopyFrame(player.BuildsOnOthers(amn, amn.Selid) ? Whole(amn.Selected(), player.Play(amn, amn.Selid))
+                                                    : amn.Selected());
 }
 
 // Edit > Cut
 static void N6Click(TForm2& document)
 {
-    C3Click(document);
+    CopyFrame(document.Amn.Selected());
     ChangeAnimation(document, [](TAnimation& amn) {
         TFramePicture& picture = amn.Selected().nBmp;
         picture = TBitmap(picture->Width(), picture->Height());
     });
 }
 
-// The picture on the clipboard, in 24 bits.
-static std::optional<TBitmap> ClipboardPicture()
+// The picture on the clipboard. One that was copied here keeps its clear pixels and its place.
+static std::optional<TAnimation> ClipboardPicture()
 {
     auto picture = GetBmpFromClipboard1();
     if (!picture || picture->Empty())
         return {};
     OpaqueIfUnused(*picture);
-    return OnWhite(std::move(*picture));
+    TAnimation amn = AnimationOf(OnWhite(std::move(*picture)));
+    TAmnrcd& frame = amn.Selected();
+    const QList<QByteArray> note = NoteOnClipboard().split(' ');
+    if (note.size() >= 2)
+        frame.MoveTo({RoundPlace(note[0].toInt()), RoundPlace(note[1].toInt())});
+    frame.nTransparent = note.size() > 2;
+    if (frame.nTransparent)
+        frame.KeepKey(note[2].toInt());
+    return amn;
 }
 
-using TPaste = void (*)(TAnimation& amn, TBitmap picture);
+using TPaste = void (*)(TAnimation& amn, const TAmnrcd& copied);
 
-static void Replace(TAnimation& amn, TBitmap picture)
+static void Replace(TAnimation& amn, const TAmnrcd& copied)
 {
-    amn.Selected().nBmp = std::move(picture);
+    TAmnrcd& frame = amn.Selected();
+    frame.nBmp = copied.nBmp;
+    frame.nTransparent = copied.nTransparent;
+    frame.nBackColor = copied.nBackColor;
 }
 
-// The picture is visible, and what was clear beside it stays so. One that covers the frame brings its own
-// colour for the clear pixels, as after a cut.
-static void DrawInto(TAnimation& amn, TBitmap picture)
+// What is pasted is visible, and what was clear beside it stays so.
+static void DrawInto(TAnimation& amn, const TAmnrcd& copied)
 {
     TAmnrcd& frame = amn.Selected();
     const TSize size = SizeOf(*frame.nBmp);
-    if (!Exceeds(size, SizeOf(picture)))
-        return Replace(amn, Cropped(picture, frame.nBmp->Box()));
-    TAnimation layers{size.width, size.height, 0, 0, {frame, {.nBmp = std::move(picture)}}};
+    TAnimation layers{size.width, size.height, 0, 0, {frame, copied}};
     layers.Frames[0].nDisposal = dmNone;
-    layers.Frames[0].MoveTo({});
+    for (TAmnrcd& layer : layers.Frames)
+        layer.MoveTo({});
     StorePicture(frame, TPlayer().Play(layers, 1));
 }
 
-static void AddBefore(TAnimation& amn, TBitmap picture)
+// A copied frame keeps its place if it fits there.
+static void Insert(TAnimation& amn, const TAmnrcd& copied, int index)
 {
-    amn.InsertBmp(std::move(picture), amn.Frames.back().nStop, amn.Selid).Alone = true;
+    TAmnrcd& frame = amn.InsertBmp(*copied.nBmp, amn.Frames.back().nStop, index, copied.nTransparent);
+    frame.nBackColor = copied.nBackColor;
+    if (const TRect box = copied.Box(); Intersection(box, {0, 0, amn.AWidth, amn.AHeight}) == box)
+        frame.MoveTo({box.left, box.top});
+    frame.Alone = true;
 }
 
-static void AddBehind(TAnimation& amn, TBitmap picture)
+static void AddBefore(TAnimation& amn, const TAmnrcd& copied)
 {
-    amn.AddBehindSelected(std::move(picture), amn.Frames.back().nStop).Alone = true;
+    Insert(amn, copied, amn.Selid);
+}
+
+static void AddBehind(TAnimation& amn, const TAmnrcd& copied)
+{
+    Insert(amn, copied, amn.Selid + 1);
 }
 
 enum TPasteSize
@@ -88,8 +119,9 @@ static TCommands::TFunction Paste(TPaste paste, TPasteSize size)
     return OnDocument([=](TForm2& document) {
         if (auto picture = ClipboardPicture())
             ChangeAnimation(document, [&](TAnimation& amn) {
-                paste(amn, size == CanvasSize ? Resampled(*picture, amn.Size(), MachineThreads())
-                                              : std::move(*picture));
+                if (size == CanvasSize)
+                    picture->ReSetAmnSize(amn.AWidth, amn.AHeight, true, {MachineThreads(), {}, {}});
+                paste(amn, picture->Selected());
             });
     });
 }
@@ -97,8 +129,11 @@ static TCommands::TFunction Paste(TPaste paste, TPasteSize size)
 // Edit > Paste > As a new animation
 static void N8Click(TForm1& main)
 {
-    if (auto picture = ClipboardPicture())
-        NewDocFromBmp(main, std::move(*picture));
+    if (auto picture = ClipboardPicture()) {
+        picture->Selected().MoveTo({});
+        picture->Selected().nKSFS = true;
+        main.NewDocument(std::move(*picture));
+    }
 }
 
 // Animation > Insert a frame > Blank
