@@ -2,6 +2,7 @@
 #include "animation/pictures.h"
 #include "animator/animator_test.h"
 #include "codecs/bmp.h"
+#include "codecs/png.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "support/golden.h"
@@ -329,6 +330,19 @@ TEST_F(Commands, PicturesAreFittedAndAligned)
     EXPECT_EQ(Boxes().back(), TRect(-10, 0, 10, 10));
     EXPECT_TRUE(Amn().Frames.back().nTransparent && main.ActiveDocument()->docchanged);
     EXPECT_EQ(main.ActiveDocument()->Caption(), "未命名动画 2");
+}
+
+TEST_F(Commands, TransparentFramesTakeThePicturesAlpha)
+{
+    TBitmap sticker(9, 7, 32);
+    sticker.Fill(255); // white, as the ground that the program shows
+    sticker.Pixels32(0)[8] = {};
+    ReplaceFile(Path("sticker.png"), WritePng(sticker));
+    Click("PicturesToAnimationClick", {Listing({Path("sticker.png")}, With({{"Ck1", true}}))});
+    const TAmnrcd& frame = Amn().Selected();
+    EXPECT_EQ(frame.nBackColor, TPoint(8, 0));
+    EXPECT_EQ(frame.nBmp->Color(0, 0), clWhite);
+    EXPECT_NE(frame.KeyColor(), clWhite);
 }
 
 TEST_F(Commands, PictureListStaysOpenAfterAnError)

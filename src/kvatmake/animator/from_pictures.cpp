@@ -25,6 +25,16 @@ TSize Limited(TSize size)
     return size;
 }
 
+// 1 for each pixel that is more clear than visible.
+TBitmap ClearPixels(const TBitmap& picture)
+{
+    TBitmap clear = TBitmap::Raw(picture.Width(), picture.Height(), 8);
+    for (int y = 0; y < picture.Height(); ++y)
+        std::transform(picture.Pixels32(y), picture.Pixels32(y) + picture.Width(), clear.Row(y),
+                       [](TPixel32 pixel) { return pixel.a < 128; });
+    return clear;
+}
+
 // A list of pictures, and how each becomes a frame.
 class TForm6 : public TDialog
 {
@@ -65,8 +75,8 @@ public:
                 main.ShowProgress(int(files.size()), i + 1);
                 if (ExtensionOf(files[i]) == "gif")
                     AddGif(amn, files[i], *delay);
-                else if (auto picture = LoadPictureFile(files[i]))
-                    AddPicture(amn, std::move(*picture), *delay);
+                else if (TBitmap picture; LoadImageFile(files[i], picture) && !picture.Empty())
+                    AddPicture(amn, picture, *delay);
             }
             if (amn.Frames.empty())
                 throw TAnimationError("载入图片出错！");
@@ -140,16 +150,23 @@ private:
         }
     }
 
-    // The first picture is also enlarged, and always dithered.
-    void AddPicture(TAnimation& amn, TBitmap picture, int delay) const
+    // The first picture is also enlarged, and always dithered. A transparent one without alpha is clear where
+    // it has the colour of its corner.
+    void AddPicture(TAnimation& amn, const TBitmap& picture, int delay) const
     {
         const bool first = amn.Frames.empty();
         const TSize size = SizeOf(picture), canvas = Canvas();
+        TAnimation still = AnimationOf(OnWhite(picture));
+        if (Ck1->isChecked() && picture.Bits() == 32)
+            StorePicture(still.Selected(), {*still.Selected().nBmp, ClearPixels(picture), clWhite});
         if ((first ? size != canvas : Exceeds(size, canvas)) &&
-            (CheckBox1->isChecked() || CheckBox2->isChecked()))
-            picture =
-                Resampled(picture, CheckBox1->isChecked() ? Fitted(size, canvas) : canvas, MachineThreads());
-        TAmnrcd& frame = amn.AddBmp(std::move(picture), delay, Ck1->isChecked());
+            (CheckBox1->isChecked() || CheckBox2->isChecked())) {
+            const TSize fitted = CheckBox1->isChecked() ? Fitted(size, canvas) : canvas;
+            still.ReSetAmnSize(fitted.width, fitted.height, true, {MachineThreads(), {}, {}});
+        }
+        TAmnrcd& frame = amn.AddBmp(*still.Selected().nBmp, delay, Ck1->isChecked());
+        if (still.Selected().nTransparent)
+            frame.nBackColor = still.Selected().nBackColor;
         frame.MoveTo(
             Placed(ComboBox1->currentIndex() % PlacementNames().size(), SizeOf(*frame.nBmp), canvas));
         frame.nKSFS |= first;
