@@ -142,7 +142,12 @@ int RunEditor(int argc, char** argv)
     splash.ShowStep("正在初始化...");
     QObject::connect(&main, &TForm1::Loading, &splash, &TForm31::ShowStep);
     QObject::connect(&main, &TForm1::Opened, &main, [&] { OpenAtStart(main, path); });
-    CloseAtLogout(main, [&] { return std::ranges::any_of(main.Documents(), &TForm2::docchanged); });
+    CloseAtLogout(main, [&] {
+        return std::ranges::any_of(main.Documents(), [](const TForm2* document) {
+            // A curve may still be open, or the dialog of a text.
+            return document->docchanged || document->Busy() || document->findChild<QDialog*>();
+        });
+    });
     main.showMaximized();
     splash.close();
     return application.exec();
