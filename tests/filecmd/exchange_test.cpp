@@ -27,7 +27,7 @@ protected:
     }
     static QString Write(const QString& path)
     {
-        EXPECT_TRUE(ReplaceFile(path, WriteBmp(TBitmap(8, 6))));
+        EXPECT_TRUE(ReplaceFile(path, WriteBmp(TBitmap(8, 6, 8))));
         return path;
     }
 
@@ -46,7 +46,7 @@ TEST_F(Exchange, AFrameComesAndGoesBack)
         Write(frame);
         EXPECT_EQ(Send(100, 100), 100);
         ASSERT_EQ(main.Documents().size(), 2u);
-        main.ActiveDocument()->qzImg->Layers[0].Data.FillColor(ColorOf(255, 0, 0));
+        main.ActiveDocument()->qzImg->Layers[0].Data.FillColor(ColorOf(250, 3, 7));
         main.ActiveDocument()->qzImg->UpdateShowBmp();
         main.ActiveDocument()->docchanged = true;
 
@@ -62,7 +62,7 @@ TEST_F(Exchange, AFrameComesAndGoesBack)
         else
             EXPECT_EQ(Send(100, 200), 100);
         EXPECT_EQ(main.Documents().size(), 1u);
-        EXPECT_EQ(ReadPicture(frame)->Bitmap.Color(3, 3), ColorOf(255, 0, 0));
+        EXPECT_EQ(ReadPicture(frame)->Bitmap.Color(3, 3), ColorOf(250, 3, 7));
     }
 }
 

@@ -336,10 +336,13 @@ TEST_F(Files, ReplacingAnAnimatedPngIsAsked)
 
 TEST_F(Files, ExchangeFilesKeepRealTransparency)
 {
-    for (const auto& [name, clear, bits] :
-         {std::tuple("img_edit.bmpt", 31, 32), {"img_edit.bmpt", 30, 24}, {"other.bmp", 31, 24}}) {
+    for (const auto& [name, clear, background, bits] : {std::tuple("img_edit.bmpt", 31, clWhite, 32),
+                                                        {"img_edit.bmpt", 30, clWhite, 24},
+                                                        {"img_edit.bmpt", 31, clBlack, 24},
+                                                        {"other.bmp", 31, clWhite, 24}}) {
         qzLoadBitmap(main, TBitmap(80, 1));
         std::fill_n(Image().Layers[0].mark8.Row(0), clear, 0);
+        Image().backColor = background;
         main.ActiveDocument()->SetFile(Path(name));
         EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
         EXPECT_EQ(ReadPicture(Path(name))->Bitmap.Bits(), bits) << name << clear;

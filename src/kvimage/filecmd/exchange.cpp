@@ -46,7 +46,8 @@ bool OpenExchangeFile(TMessage& message)
         }
     for (const char* name : ExchangeNames)
         if (QFileInfo(GetTempDir() + name).isFile()) {
-            qzLoadPicturefile(message.Main, GetTempDir() + name);
+            if (const TForm2* frame = qzLoadPicturefile(message.Main, GetTempDir() + name))
+                RememberDepth(*frame->qzImg, Bits24); // new colours must not be lost
             break;
         }
     return true;
@@ -66,9 +67,8 @@ bool ReturnExchangeDocument(TForm1& main)
     main.BeforeCommand();
     TForm2& document = **found;
     document.FinishTool(); // it need not be the active one
-    TBitmap flat;
-    document.docchanged = !document.qzImg->OutBitmap(flat, false) ||
-                          !ReplaceFile(document.File(), WriteBmp(flat, document.qzImg->PicDPI));
+    const TBitmap frame = InRememberedDepth(*document.qzImg, document.File());
+    document.docchanged = !ReplaceFile(document.File(), WriteBmp(frame, document.qzImg->PicDPI));
     return !document.docchanged && document.close();
 }
 

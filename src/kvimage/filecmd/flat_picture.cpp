@@ -130,7 +130,8 @@ TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)
         return InDepth(img, Bits32);
     default:
         TBitmap picture = WithAlpha(img);
-        if (!HasExchangeName(path) || !HasRealTransparency(picture))
+        const bool colored = img.BackType != 0 && img.backColor != clWhite;
+        if (!HasExchangeName(path) || colored || !HasRealTransparency(picture))
             RequireMemory(BmpTo24bitEx(picture, img.backColor));
         return picture;
     }
