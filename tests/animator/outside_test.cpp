@@ -59,6 +59,22 @@ TEST_F(AnimatorTest, AFrameGoesToTheRealEditorAndReturnsToItsOwnPlace)
     answer = QMessageBox::Cancel;
     EXPECT_FALSE(main.close()) << "closed at once after the return";
     EXPECT_EQ(messages.size(), 1);
+
+    main.activateWindow();
+    Click("J1Click");
+    other.activateWindow();
+    QTest::qWait(1500);
+    ASSERT_TRUE(ExecuteMacro(*editor(), "CloseGIF"));
+    ASSERT_TRUE(ExecuteMacro(*editor(), "Exit"));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !editor(); }, 20000));
+    main.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
+    document.Amn.Frames[0].nStop = 77;
+    document.docchanged = false;
+    Click("C3Click");
+    EXPECT_TRUE(document.docchanged) << "saved in an editor that has ended";
+    EXPECT_TRUE(document.UnDoHistory());
+    EXPECT_EQ(document.Amn.Frames[0].nStop, 77) << "only the edited frame is taken back";
 }
 
 TEST_F(AnimatorTest, ThePreviewPageNamesAnyFileSafely)

@@ -159,7 +159,7 @@ static void N45Click(TForm2& document)
     const int count = document.Amn.FrameCnt();
     bool cropped = false;
     const auto slim = [&](TAnimation& amn) { cropped = SlimFrames(amn, document.Main.Work()); };
-    if (!ChangeAnimation(document, slim, {.Status = "正在压缩动画..."}) || cropped)
+    if (!ChangeAnimation(document, slim, "正在压缩动画...") || cropped)
         return;
     document.docchanged = changed || document.Amn.FrameCnt() != count;
     ShowMessage(&document.Main, "动画减肥功能现在只能用于减小背景不透明的动画的体积。");

@@ -33,14 +33,13 @@ bool Perform(TForm1& main, const QString& status, const std::function<void()>& w
     return false;
 }
 
-bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation&)>& work, const TChange& how)
+bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation&)>& work, const QString& status)
 {
-    return Perform(document.Main, how.Status, [&] {
+    return Perform(document.Main, status, [&] {
         TAnimation changed = document.Amn;
         work(changed);
         KeepPlaying(document.Amn, changed);
-        if (how.Snapshot)
-            document.AddHistory();
+        document.AddHistory();
         document.Amn = std::move(changed);
         document.Changed();
     });

@@ -24,19 +24,16 @@ TCommands::TFunction OnDocument(std::function<void(TForm2& document)> handler);
 // Takes a frame back from the image editor when the user has returned from there.
 void FetchEditedFrame(TForm1& main);
 
+const QString Processing = "正在处理...";
+
 // Works under the busy cursor and the status text. An exception ends as an error box and gives false.
 bool Perform(TForm1& main, const QString& status, const std::function<void()>& work);
 
-struct TChange
-{
-    QString Status = "正在处理...";
-    bool Snapshot = true; // Undo takes it back
-};
 // Performs the work on a copy; meanwhile document.Amn still holds the frames as they were. On success all
 // frames that the work did not change play as before (KeepPlaying); it records the snapshot, takes the copy,
 // marks the document changed and refreshes all. On failure nothing has changed.
 bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation& amn)>& work,
-                     const TChange& how = {});
+                     const QString& status = Processing);
 
 // Convert a delay in hundredths to a text in seconds and back; halves go to even. Empty if it is no number.
 QString DelayText(int delay);

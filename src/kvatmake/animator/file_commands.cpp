@@ -50,7 +50,7 @@ static void N1Click(TForm1& main)
     TForm3 dialog(&main);
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
-    Perform(main, TChange().Status, [&] {
+    Perform(main, Processing, [&] {
         TAnimation amn = AnimationOf(TBitmap(dialog.Size().width, dialog.Size().height));
         amn.Selected().nTransparent = true;
         main.NewDocument(std::move(amn));

@@ -70,8 +70,8 @@ static void F4Click(TForm2& document)
         ChooseFile(&document.Main, "打开",
                    {{"所有支持的格式", {"bmp", "jpg", "jpeg", "gif", "wmf", "emf", "png", "tif", "tiff"}}});
     if (ExtensionOf(path) == "gif")
-        ChangeAnimation(document, [&](TAnimation& amn) { AddGifFrames(amn, GifOrError(path)); },
-                        {.Status = "正在载入动画..."});
+        ChangeAnimation(
+            document, [&](TAnimation& amn) { AddGifFrames(amn, GifOrError(path)); }, "正在载入动画...");
     else if (!path.isEmpty())
         ImportPicture(document, path);
 }

@@ -86,7 +86,7 @@ public:
         }
         End();
         if (Changed())
-            Reload(returned);
+            Reload();
         return true;
     }
 
@@ -146,7 +146,7 @@ private:
         return found == frames.end() ? -1 : int(found - frames.begin());
     }
 
-    void Reload(bool snapshot)
+    void Reload()
     {
         const int frame = FrameIndex();
         auto picture = LoadPictureFile(EditFileName);
@@ -154,7 +154,7 @@ private:
             amn.Frames[frame].nKSFS = GetKSFS(*picture);
             amn.Frames[frame].Edit(std::move(*picture));
         };
-        if (frame >= 0 && picture && ChangeAnimation(*document, replace, {.Snapshot = snapshot}))
+        if (frame >= 0 && picture && ChangeAnimation(*document, replace))
             QFile::remove(EditFileName);
     }
 

@@ -72,7 +72,7 @@ static void N74Click(TForm2& document)
     TForm23 dialog(&document.Main, document.Amn.FrameCnt());
     TBitmap sheet;
     const auto draw = [&] { sheet = OutFramesBmp(document.Amn, dialog.Cb1->currentText().toInt()); };
-    if (ShowDialog(dialog) == QDialog::Accepted && Perform(document.Main, TChange().Status, draw))
+    if (ShowDialog(dialog) == QDialog::Accepted && Perform(document.Main, Processing, draw))
         SaveBitmapAs(document.Main, sheet, SheetName(document));
 }
 
@@ -86,7 +86,7 @@ static void N76Click(TForm1& main)
     TForm23 dialog(&main, SizeOf(sheet), GetActImageInfo(QFileInfo(path).fileName()));
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
-    Perform(main, TChange().Status, [&] {
+    Perform(main, Processing, [&] {
         const TSize cell{dialog.SpinEdit1->Value(), dialog.SpinEdit2->Value()};
         main.NewDocument(AnimationOfSheet(sheet, cell, DelayOf(dialog.Edit1->text()).value()));
     });

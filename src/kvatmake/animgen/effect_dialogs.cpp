@@ -112,7 +112,7 @@ void TEffectDialog::ShowStep(int frames)
 
 void TEffectDialog::MakeDBDGif()
 {
-    Perform(document.Main, TChange().Status, [&] {
+    Perform(document.Main, Processing, [&] {
         const TEffectRun run = Run();
         TGIFImage gif;
         PreviewEffectFrames(tmpbmp, Image1->Room(), run, [&](TBitmap frame) {
