@@ -53,11 +53,9 @@ TEST_F(AnimatorTest, AFrameGoesToTheRealEditorAndReturnsToItsOwnPlace)
     other.activateWindow();
     QTest::qWait(1500);
     document.docchanged = false;
-    main.activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&main));
     messages.clear();
     answer = QMessageBox::Cancel;
-    EXPECT_FALSE(main.close()) << "closed at once after the return";
+    EXPECT_FALSE(main.close()) << "closed from a task bar, without a return";
     EXPECT_EQ(messages.size(), 1);
 
     main.activateWindow();

@@ -56,6 +56,13 @@ TEST_F(Exchange, AFrameComesAndGoesBack)
         EXPECT_EQ(Send(100, 200), 0);
         EXPECT_TRUE(main.Documents().size() == 2 && main.ActiveDocument()->docchanged);
         QDir().rmdir(frame);
+        // The animation maker has deleted the file: it no longer waits for the frame.
+        DialogAnswer = [](QDialog& dialog) {
+            EXPECT_EQ(dialog.windowTitle(), "保存图像");
+            return int(QDialog::Rejected);
+        };
+        ASSERT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Cancelled);
+        main.ActiveDocument()->SetFile(Write(frame));
 
         if (bymacro)
             Run("CloseGIF");

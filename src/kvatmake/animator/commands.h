@@ -23,6 +23,8 @@ TCommands::TFunction OnDocument(std::function<void(TForm2& document)> handler);
 
 // Takes a frame back from the image editor when the user has returned from there.
 void FetchEditedFrame(TForm1& main);
+// Takes it back at once, and waits for an editor at work. False when the editor does not give it.
+bool RecallEditedFrame(TForm1& main);
 
 const QString Processing = "正在处理...";
 

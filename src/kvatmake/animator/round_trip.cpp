@@ -1,4 +1,5 @@
-// A frame goes to the image editor in a file, and comes back when the user does.
+// A frame goes to the image editor in a file, and comes back when the user does. The file exists only while
+// the frame is awaited. Without it, the editor treats the picture as one that has no name yet.
 
 #include "animation/pictures.h"
 #include "animator/commands.h"
@@ -62,8 +63,16 @@ public:
         }
     }
 
-    // Asks the editor for the picture. False while an editor runs that does not give it: the trip goes on.
-    bool Fetch()
+    // The program may end while the editor cannot give the picture.
+    ~TRoundTrip() override
+    {
+        if (!objectName().isEmpty())
+            QFile::remove(EditFileName);
+    }
+
+    // Asks the editor for the picture; only a patient caller waits while the editor is at work. False while
+    // an editor runs that does not give it: the trip goes on.
+    bool Fetch(bool patient)
     {
         Timer1.stop(); // or it would ask again while this waits for the answer
         // When the frame has been changed or deleted here, the editor keeps its picture.
@@ -72,7 +81,7 @@ public:
             return true;
         }
         const auto editor = FindKvImageWnd();
-        if (editor && !IsIdle(*editor)) {
+        if (editor && !patient && !IsIdle(*editor)) {
             Timer1.start(1000);
             return false;
         }
@@ -84,20 +93,21 @@ public:
             Timer1.start(1000);
             return false;
         }
-        End();
         if (Changed())
             Reload();
+        End();
         return true;
     }
 
-    bool IsStarting() const { return starting.isActive(); }
+    // False while the editor starts, and while it is being asked for the picture.
+    bool IsWaiting() const { return Timer1.isActive(); }
 
     void FetchOnReturn()
     {
         if (!main.isActiveWindow())
             left = true;
         else if (left)
-            Fetch();
+            Fetch(false);
     }
 
     void End()
@@ -105,6 +115,7 @@ public:
         starting.stop();
         Timer1.stop();
         setObjectName({});
+        QFile::remove(EditFileName);
         deleteLater();
     }
 
@@ -154,8 +165,8 @@ private:
             amn.Frames[frame].nKSFS = GetKSFS(*picture);
             amn.Frames[frame].Edit(std::move(*picture));
         };
-        if (frame >= 0 && picture && ChangeAnimation(*document, replace))
-            QFile::remove(EditFileName);
+        if (frame >= 0 && picture)
+            ChangeAnimation(*document, replace);
     }
 
     TForm1& main;
@@ -178,10 +189,10 @@ TRoundTrip* TripOf(const TForm1& main)
 // Edit > Edit the frame in the image editor
 void J1Click(TForm1& main)
 {
-    TRoundTrip* const earlier = TripOf(main);
-    if (earlier && earlier->IsStarting())
+    const TRoundTrip* const earlier = TripOf(main);
+    if (earlier && !earlier->IsWaiting())
         return;
-    const bool away = earlier && !earlier->Fetch();
+    const bool away = !RecallEditedFrame(main);
     const auto editor = FindKvImageWnd();
     // Under a dialog the editor takes nothing, and it would give back the earlier frame in place of a second.
     const bool occupied = away || (editor && SendCustomMessage(*editor, 101, 1) != MessageDone);
@@ -199,7 +210,13 @@ const TCommands commands{{"J1Click", J1Click}};
 
 void FetchEditedFrame(TForm1& main)
 {
-    if (TRoundTrip* const trip = TripOf(main); trip && !trip->IsStarting())
+    if (TRoundTrip* const trip = TripOf(main); trip && trip->IsWaiting())
         trip->FetchOnReturn();
+}
+
+bool RecallEditedFrame(TForm1& main)
+{
+    TRoundTrip* const trip = TripOf(main);
+    return !trip || (trip->IsWaiting() && !QApplication::activeModalWidget() && trip->Fetch(true));
 }
 }

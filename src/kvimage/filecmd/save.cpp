@@ -12,6 +12,7 @@
 #include "filecmd/recent_files.h"
 #include "formats/layer_record.h"
 #include "formats/layered_files.h"
+#include "link/exchange.h"
 #include "platform/files.h"
 #include "platform/palette.h"
 #include "platform/texts.h"
@@ -332,6 +333,9 @@ TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
 TForm1::TSaved TForm1::SaveDocument(TForm2& document)
 {
     document.FinishTool();
+    // The animation maker deletes the file of a frame when it no longer waits for it.
+    if (IsExchangeFile(document.File()) && !QFile::exists(document.File()))
+        document.SetUnnamed(UnnamedCaption(document));
     TSaveJob job{*this, document, document.File()};
     if (job.Path.isEmpty())
         return SaveAs(*this, document);
