@@ -58,6 +58,19 @@ TEST_F(AnimatorTest, AFrameGoesToTheRealEditorAndReturnsToItsOwnPlace)
     EXPECT_FALSE(main.close()) << "closed from a task bar, without a return";
     EXPECT_EQ(messages.size(), 1);
 
+    {
+        // Another copy of the program, which cannot take its frame back now. Process 1 stands for it.
+        const TLink copy({"TForm1", main.windowTitle(), {}}, {});
+        const QString frame = GetTempDir() + "IMG_EDIT.bmpt", links = GetTempDir() + "link/",
+                      own = links + QString::number(QCoreApplication::applicationPid());
+        ASSERT_TRUE(ReplaceFile(frame, "1") && QFile::link(own, links + "1") &&
+                    QFile::copy(own + ".window", links + "1.window"));
+        Click("J1Click");
+        EXPECT_EQ(FileSizeOf(frame), 1) << "the other copy's frame is still in the editor";
+        QFile::remove(links + "1.window");
+        QFile::remove(frame);
+    }
+
     main.activateWindow();
     Click("J1Click");
     other.activateWindow();

@@ -39,6 +39,11 @@ bool StartEditor(QWidget* parent, const QStringList& arguments = {})
     return false;
 }
 
+QString ExchangeFile()
+{
+    return GetTempDir() + "IMG_EDIT.bmpt";
+}
+
 class TRoundTrip : public QObject
 {
 public:
@@ -173,7 +178,7 @@ private:
     const QPointer<TForm2> document;
     const int index;
     const uint64_t serial; // of the frame's picture
-    const QString EditFileName = GetTempDir() + "IMG_EDIT.bmpt";
+    const QString EditFileName = ExchangeFile();
     std::pair<QDateTime, qint64> written;
     QTimer starting, Timer1; // wait for the editor's start, and for the user's return
     QDeadlineTimer deadline; // for the start; expired when the editor was running
@@ -186,13 +191,24 @@ TRoundTrip* TripOf(const TForm1& main)
     return static_cast<TRoundTrip*>(main.findChild<QObject*>("RoundTrip"));
 }
 
+// The editor holds one frame at a time. Other copies of this program take theirs back first.
+bool HaveOthersTheirFrame(const TForm1& main)
+{
+    return !QFile::exists(ExchangeFile()) ||
+           std::ranges::all_of(LinkedWindows(), [&](const TLinkedWindow& window) {
+               return window.Caption != main.windowTitle() ||
+                      window.Process == QCoreApplication::applicationPid() ||
+                      SendCustomMessage(window, 100, 200) == MessageDone;
+           });
+}
+
 // Edit > Edit the frame in the image editor
 void J1Click(TForm1& main)
 {
     const TRoundTrip* const earlier = TripOf(main);
     if (earlier && !earlier->IsWaiting())
         return;
-    const bool away = !RecallEditedFrame(main);
+    const bool away = !RecallEditedFrame(main) || !HaveOthersTheirFrame(main);
     const auto editor = FindKvImageWnd();
     // Under a dialog the editor takes nothing, and it would give back the earlier frame in place of a second.
     const bool occupied = away || (editor && SendCustomMessage(*editor, 101, 1) != MessageDone);

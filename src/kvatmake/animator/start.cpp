@@ -1,6 +1,6 @@
 #include "animator/start.h"
 
-#include "animator/document_window.h"
+#include "animator/commands.h"
 #include "animator/file_commands.h"
 #include "link/exchange.h"
 #include "link/link.h"
@@ -29,10 +29,13 @@ static void AddStartPage(TForm1& main)
     page->Load({"tip-kvatmake.html", "tip.html"}, "/kvimage/tips/tip1.html");
 }
 
+// Message 100 comes from another copy of this program that wants to send a frame to the editor.
 // Message 101 asks with 1 whether there is a mailbox, and with 2 and 3 to open the GIF file that it names. No
 // document opens under a dialog, which works on the active one.
 static int OnCustomMessage(TForm1& main, int wParam, int lParam, const QString& mailbox)
 {
+    if (wParam == 100 && lParam == 200)
+        return RecallEditedFrame(main) ? MessageDone : 0;
     if (wParam != 101 || lParam < 1 || lParam > 3 || QApplication::activeModalWidget())
         return 0;
     if (lParam > 1 && !LoadFileName(main, mailbox))
