@@ -57,7 +57,10 @@ int RunAnimator(int argc, char** argv)
                                 int lParam) { return OnCustomMessage(main, wParam, lParam, link.Mailbox); },
          .OnMacro = {},
          .OnActivate = [&] { ComeToFront(main); }});
-    CloseAtLogout(main, [&] { return std::ranges::any_of(main.Documents(), &TForm2::docchanged); });
+    CloseAtLogout(main, [&] {
+        RecallEditedFrame(main);
+        return std::ranges::any_of(main.Documents(), &TForm2::docchanged);
+    });
     main.showMaximized();
     // A new document takes its size from the main window, which the window manager has yet to maximise.
     QTimer::singleShot(100, &main, [&] { OpenCommandLine(main, application.arguments().value(1)); });
