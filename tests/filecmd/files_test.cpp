@@ -23,8 +23,10 @@
 
 #include <gmock/gmock.h>
 
+#include <QAbstractItemView>
 #include <QAction>
 #include <QClipboard>
+#include <QCompleter>
 #include <QDropEvent>
 #include <QFileInfo>
 #include <QGuiApplication>
@@ -549,9 +551,21 @@ TEST_F(Files, AFolderTypedForSavingLeavesRoomForTheName)
     TFileDialog dialog(&main, {}, OpenTypes(), QFileDialog::AcceptSave);
     auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
     name->setText(folder.path());
+    name->completer()->popup()->show();
     dialog.accept();
     EXPECT_EQ(dialog.directory(), QDir(folder.path()));
     EXPECT_EQ(name->text(), "");
+    EXPECT_FALSE(name->completer()->popup()->isVisible());
+
+    // A folder that is chosen in the list leaves the name as it is.
+    QDir(folder.path()).mkdir("sub");
+    name->setText("a.png");
+    auto* const list = dialog.findChild<QAbstractItemView*>("treeView");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) == 1; }));
+    list->setCurrentIndex(list->model()->index(0, 0, list->rootIndex()));
+    dialog.accept();
+    EXPECT_EQ(dialog.directory(), QDir(Path("sub")));
+    EXPECT_EQ(name->text(), "a.png");
 }
 
 TEST_F(Files, AnotherTypeKeepsWhatFollowsADotInTheName)
@@ -559,11 +573,24 @@ TEST_F(Files, AnotherTypeKeepsWhatFollowsADotInTheName)
     TFileDialog dialog(&main, {}, OpenTypes(), QFileDialog::AcceptSave);
     auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
     auto* types = dialog.findChild<QComboBox*>("fileTypeCombo");
-    name->setText("plan v2.5");
-    types->setCurrentIndex(2);
-    emit types->activated(2);
-    emit types->textActivated(types->currentText());
-    EXPECT_EQ(name->text(), "plan v2.5." + dialog.defaultSuffix());
+    for (const int type : {2, 2, 3}) { // also the type that is chosen already
+        name->setText("plan v2.5");
+        types->setCurrentIndex(type);
+        emit types->activated(type);
+        emit types->textActivated(types->currentText());
+        EXPECT_EQ(name->text(), "plan v2.5." + dialog.defaultSuffix());
+    }
+}
+
+TEST_F(Files, TheOnlyTypeIsAddedToTheNameOfAnother)
+{
+    TFileDialog dialog(&main, {}, {{"GIF", {"gif"}}}, QFileDialog::AcceptSave);
+    auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+    for (const QString typed : {"a.png", "a.GIF"}) {
+        name->setText(Path(typed));
+        dialog.accept();
+        EXPECT_EQ(dialog.FileName(), Path(typed == "a.png" ? "a.png.gif" : "a.GIF"));
+    }
 }
 
 TEST_F(Files, SelectAllLeavesOutTheFolders)

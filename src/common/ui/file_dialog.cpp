@@ -7,6 +7,8 @@
 #include "ui/message.h"
 #include "ui/preview_pane.h"
 
+#include <QAbstractItemView>
+#include <QCompleter>
 #include <QFileInfo>
 #include <QFileSystemModel>
 #include <QGridLayout>
@@ -77,6 +79,7 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     : QFileDialog(parent, title), types(filetypes), pane(new TFrame10(this))
 {
     setOption(DontUseNativeDialog); // it has no place for the preview
+    name = findChild<QLineEdit*>("fileNameEdit");
     setAcceptMode(mode);
     setFileMode(mode == AcceptSave ? AnyFile : ExistingFile);
     QStringList filters;
@@ -86,9 +89,16 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
     if (mode == AcceptSave) {
         setDefaultSuffix(types.front().Extensions.front());
         setLabelText(FileType, "保存类型:");
-        // The new type's extension takes the place of whatever follows the last dot.
-        connect(findChild<QComboBox*>("fileTypeCombo"), &QComboBox::currentIndexChanged, this,
-                &TFileDialog::AddExtension);
+        // Qt puts the new extension in place of whatever follows the last dot.
+        auto* const list = findChild<QComboBox*>("fileTypeCombo");
+        disconnect(list, &QComboBox::activated, this, nullptr);
+        connect(list, &QComboBox::activated, this, [this](int type) {
+            const QString folder = NamesFolder() ? name->text() : QString();
+            AddExtension();
+            selectNameFilter(nameFilters().value(type));
+            if (!folder.isEmpty())
+                name->setText(folder);
+        });
     }
 
     auto* grid = static_cast<QGridLayout*>(layout());
@@ -130,23 +140,32 @@ void TFileDialog::SetFileName(const QString& path)
     ShowPreview();
 }
 
-// Completes a name that has no extension; what follows the dot in "v1.2" is none.
+bool TFileDialog::NamesFolder() const
+{
+    QString path = name->text();
+    if (path == "~" || path.startsWith("~/"))
+        path.replace(0, 1, QDir::homePath());
+    return !path.isEmpty() && QFileInfo(directory().filePath(path)).isDir();
+}
+
+// Completes a name that has no extension; what follows the dot in "v1.2" is none. Where several types are
+// offered, the name decides what is written, and a picture type that cannot be written is refused later.
 void TFileDialog::AddExtension()
 {
-    auto* const name = findChild<QLineEdit*>("fileNameEdit");
     const auto known = [extension = ExtensionOf(name->text())](const TFileType& type) {
         return type.Extensions.contains(extension, Qt::CaseInsensitive);
     };
-    if (!name->text().isEmpty() && std::ranges::none_of(types, known) && !known(OpenTypes().front()))
-        name->setText(name->text() + '.' + defaultSuffix());
+    if (name->text().isEmpty() || std::ranges::any_of(types, known) ||
+        (types.size() > 1 && known(OpenTypes().front())))
+        return;
+    name->setText(name->text() + '.' + defaultSuffix());
 }
 
 // Select All takes the folders too, and Qt would enter the first of them instead of opening the files.
 void TFileDialog::accept()
 {
-    auto* const name = findChild<QLineEdit*>("fileNameEdit");
-    const bool enters = !name->text().isEmpty() && QFileInfo(FileName()).isDir();
-    if (acceptMode() == AcceptSave && !enters)
+    const bool typedfolder = NamesFolder();
+    if (acceptMode() == AcceptSave && !QFileInfo(FileName()).isDir())
         AddExtension();
     QItemSelectionModel* const selection = findChild<QTreeView*>("treeView")->selectionModel();
     const QModelIndexList rows = selection->selectedRows();
@@ -157,8 +176,10 @@ void TFileDialog::accept()
     if (folders.size() < rows.size())
         selection->select(folders, QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
     QFileDialog::accept();
-    if (enters)
-        name->clear(); // else the name that follows would be added to the folder's
+    if (!typedfolder)
+        return;
+    name->clear(); // else the name that follows would be added to the folder's
+    name->completer()->popup()->hide();
 }
 
 void TFileDialog::showEvent(QShowEvent* event)
@@ -188,8 +209,7 @@ void TFileDialog::ShowPreview()
         QString("图像尺寸: %1 x %2 像素").arg(preview->Size.width).arg(preview->Size.height));
 }
 
-// A name that is typed without an extension gets that of the chosen type. When saving, the name in the field
-// changes at once.
+// A name that is typed without an extension gets that of the chosen type.
 void TFileDialog::ChooseType(const QString& filter)
 {
     CloseBalloonTip();
@@ -200,9 +220,6 @@ void TFileDialog::ChooseType(const QString& filter)
     if (acceptMode() == AcceptOpen)
         return setDefaultSuffix(type == types.begin() || extension == "*" ? QString() : extension);
     setDefaultSuffix(extension);
-    auto* name = findChild<QLineEdit*>("fileNameEdit");
-    if (name && !name->text().isEmpty())
-        name->setText(WithExtension(name->text(), extension));
 }
 
 QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFileType>& types,

@@ -24,11 +24,13 @@ protected:
     void showEvent(QShowEvent* event) override;
 
 private:
+    bool NamesFolder() const; // the text in the name field
     void ShowPreview();
     void ChooseType(const QString& filter);
     void AddExtension();
 
     const std::vector<TFileType> types;
+    QLineEdit* name; // the field
     TFrame10* pane;
     QString shown;
 };
