@@ -259,7 +259,7 @@ TEST_F(Files, FewColoursStayAsTheyAre)
     TBitmap picture(5, 2);
     for (int x = 0; x < 5; ++x)
         picture.Pixels(1)[x] = {uint8_t(x % 2 * 9), 77, 3};
-    for (const auto& [bits, row] : {std::pair(4, 0), {1, 1}}) {
+    for (const auto& [bits, row] : {std::pair(8, 0), {4, 0}, {1, 1}}) {
         if (row)
             std::copy_n(picture.Pixels(1), 5, picture.Pixels(0));
         qzLoadBitmap(main, picture);
@@ -272,6 +272,44 @@ TEST_F(Files, FewColoursStayAsTheyAre)
         for (int x = 0; x < 5; ++x)
             EXPECT_EQ(saved->Bitmap.Color(x, 1), picture.Color(x, 1)) << bits << ' ' << x;
     }
+}
+
+// The first colour of the grey palette is red. Then the picture gets more colours than its file can hold.
+TEST_F(Files, ABmpKeepsColoursThatItsPaletteLacks)
+{
+    TBitmap grey = TBitmap::Raw(300, 2, 8);
+    TPalette palette;
+    for (int i = 0; i < 256; ++i)
+        palette[i] = ColorOf(i, i, i);
+    palette[0] = ColorOf(255, 0, 0);
+    grey.SetPalette(palette);
+    for (int x = 0; x < 300; ++x)
+        grey.Row(0)[x] = grey.Row(1)[x] = uint8_t(x);
+    TBitmap mono(300, 2);
+    mono.SetBits(1);
+    for (const TBitmap& picture : {grey, mono}) {
+        main.OpenFile(Write("a.bmp", WriteBmp(picture)));
+        TBitmap& pixels = Image().Layers[0].Data;
+        for (const int colors : {0, 1, 299}) {
+            for (int x = 0; x < colors; ++x)
+                pixels.Pixels(1)[x] = {uint8_t(x), 200, uint8_t(x / 2)};
+            Image().UpdateShowBmp();
+            EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+            const TBitmap saved = ReadPicture(Path("a.bmp"))->Bitmap;
+            EXPECT_EQ(saved.Bits(), colors == 0 ? picture.Bits() : colors == 299 ? 24 : saved.Bits());
+            for (int x = 0; x < 300; ++x)
+                for (int y = 0; y < 2; ++y)
+                    ASSERT_EQ(saved.Color(x, y), pixels.Color(x, y)) << colors << ' ' << x;
+        }
+    }
+
+    // A depth that was chosen stays.
+    SaveAs("RadioButton5", "b.bmp", [](QDialog& dialog) {
+        dialog.findChild<QRadioButton*>("Rb1")->setChecked(true);
+        return int(QDialog::Accepted);
+    });
+    EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+    EXPECT_EQ(ReadPicture(Path("b.bmp"))->Bitmap.Bits(), 1);
 }
 
 // Its own palette is offered, and none of its colours gives way to the key.

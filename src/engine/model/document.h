@@ -160,7 +160,7 @@ public:
     // Kept from the file that was opened, for saving it again.
     int BmpPixelF = 24;                      // bits of a BMP file
     bool bmphd8bit = false;                  // it had a grey palette
-    std::optional<TPalette> bmppal;          // its palette
+    std::optional<TPalette> bmppal;          // its palette, until another depth is chosen
     std::shared_ptr<const TGIFImage> gifPal; // the GIF picture
     bool gifTM = false;                      // it is transparent
     TColor gifbkcor = clWhite;               // its background colour

@@ -11,7 +11,8 @@ namespace
 void KeepFormat(TqzImageVcl& img, const TBitmap& bmp)
 {
     img.BmpPixelF = bmp.Bits();
-    if (bmp.Bits() != 8)
+    img.bmppal.reset();
+    if (bmp.Bits() > 8)
         return;
     const TPalette& palette = bmp.Palette();
     img.bmppal = palette;

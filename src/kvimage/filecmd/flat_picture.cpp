@@ -34,11 +34,6 @@ TBitmap WithAlpha(TqzImageVcl& img)
     return flat;
 }
 
-static TBitmap With256Colors(const TBitmap& flat, const TPalette& palette)
-{
-    return ReduceColors(flat, palette, false);
-}
-
 static bool LookAlike(const TBitmap& a, const TBitmap& b)
 {
     for (int y = 0; y < a.Height(); ++y)
@@ -46,6 +41,12 @@ static bool LookAlike(const TBitmap& a, const TBitmap& b)
             if (a.Color(x, y) != b.Color(x, y))
                 return false;
     return true;
+}
+
+// Exact for a picture with at most 256 colours.
+static TBitmap InOwnColors(const TBitmap& flat)
+{
+    return ReduceColors(flat, OptimizedPalette(flat), false);
 }
 
 // Reduces a picture to 1 or 4 bits. It gets a palette of its own colours when only that keeps every pixel,
@@ -80,8 +81,11 @@ TBitmap InDepth(TqzImageVcl& img, TDepth depth)
         return picture;
     }
     picture = OnBackground(img);
-    if (depth == Bits8)
-        return With256Colors(picture, CreateYh256Pal(picture, false));
+    if (depth == Bits8) {
+        const TBitmap exact = InOwnColors(picture);
+        return LookAlike(exact, picture) ? exact
+                                         : ReduceColors(picture, CreateYh256Pal(picture, false), false);
+    }
     if (depth <= Bits4)
         return WithFewColors(picture, depth == Bits1 ? 1 : 4);
     picture.SetBits(depth == Bits16 ? 16 : 24);
@@ -93,6 +97,7 @@ void RememberDepth(TqzImageVcl& img, TDepth depth)
     constexpr int bits[] = {1, 4, 8, 8, 16, 24, 32};
     img.BmpPixelF = bits[depth];
     img.bmphd8bit = depth == Grey8;
+    img.bmppal.reset();
 }
 
 static bool HasRealTransparency(const TBitmap& picture)
@@ -108,17 +113,27 @@ static bool HasRealTransparency(const TBitmap& picture)
     return false;
 }
 
+// A file that was opened keeps its palette while that has all colours of the picture. New colours get as many
+// bits as they need.
+static TBitmap WithOpenedPalette(const TBitmap& flat, int bits, const TPalette& palette)
+{
+    TBitmap picture = bits == 8 ? ReduceColors(flat, palette, false) : WithFewColors(flat, bits);
+    if (!LookAlike(picture, flat))
+        picture = InOwnColors(flat);
+    return LookAlike(picture, flat) ? picture : flat;
+}
+
 TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)
 {
+    if (img.bmppal)
+        return WithOpenedPalette(OnBackground(img), img.BmpPixelF, *img.bmppal);
     switch (img.BmpPixelF) {
     case 1:
         return InDepth(img, Bits1);
     case 4:
         return InDepth(img, Bits4);
     case 8:
-        if (img.bmphd8bit)
-            return InDepth(img, Grey8);
-        return img.bmppal ? With256Colors(OnBackground(img), *img.bmppal) : InDepth(img, Bits8);
+        return InDepth(img, img.bmphd8bit ? Grey8 : Bits8);
     case 15: {
         TBitmap picture = OnBackground(img);
         picture.SetBits(15);
