@@ -354,11 +354,17 @@ TEST_F(Files, AGifKeepsTheWhiteOfATransparentPicture)
     EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), clWhite);
 }
 
-TEST_F(Files, AnOpaqueIconStaysOpaque)
+TEST_F(Files, AnOpaqueIconOrGifStaysOpaqueInAnIcon)
 {
-    main.OpenFile(Write("a.ico", WriteIco(TBitmap(16, 16))));
-    EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
-    EXPECT_EQ(ReadPicture(Path("a.ico"))->Bitmap.Pixels32(0)[0].a, 255);
+    TGIFImage gif;
+    gif.Width = gif.Height = 16;
+    gif.Frames.push_back({.Image = ReduceColors(TBitmap(16, 16), {clWhite}, false)});
+    for (const QString& path : {Write("a.ico", WriteIco(TBitmap(16, 16))), Write("b.gif", WriteGif(gif))}) {
+        main.OpenFile(path);
+        main.ActiveDocument()->SetFile(Path("a.ico"));
+        EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+        EXPECT_EQ(ReadPicture(Path("a.ico"))->Bitmap.Pixels32(0)[0].a, 255) << path.toStdString();
+    }
 }
 
 TEST_F(Files, ReplacingAnAnimatedPngIsAsked)

@@ -31,7 +31,7 @@ public:
     int DocID = 0;
     bool docchanged = false;          // unsaved changes
     std::vector<TExifItem> ExifItems; // the camera data of the JPEG file that was opened
-    bool FromIcon = false;            // it was opened from an icon file
+    bool KnowsClear = false;          // it was opened from an icon or a GIF, so what is opaque stays so
 
     // view.cpp: what the window shows
     TPictureView& View() const;

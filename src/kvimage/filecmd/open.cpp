@@ -65,7 +65,7 @@ static bool LoadFile(TForm2& document, const QString& path)
     if (QStringList{"gif", "wmf", "emf", "ico"}.contains(kind) || (kind == "bmp" && !isBmpfile(path))) {
         if (!img.LoadPicture(path))
             return false;
-        document.FromIcon = kind == "ico";
+        document.KnowsClear = kind == "ico" || kind == "gif";
         img.jpgjl = uint8_t(LastQuality("JPEGCompress"));
         return true;
     }

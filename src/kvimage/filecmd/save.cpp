@@ -215,8 +215,8 @@ bool MayKeepOnlyOne(const TSaveJob& job)
     return Confirms(&job.Main, "该文件包含多幅图像，保存后只保留当前这一幅。是否继续？");
 }
 
-// An opaque picture becomes transparent where it has the toolbox's background colour, unless it was opened
-// from an icon.
+// An opaque picture becomes transparent where it has the toolbox's background colour, unless its file could
+// have told what is clear.
 TWrite Ico(TSaveJob& job)
 {
     const auto old = ReadPicture(job.Path);
@@ -224,7 +224,7 @@ TWrite Ico(TSaveJob& job)
         return {};
     return [&job] {
         const TBitmap picture = WithAlpha(job.Image());
-        const auto key = !job.Document.FromIcon && IsOpaque(picture)
+        const auto key = !job.Document.KnowsClear && IsOpaque(picture)
                              ? std::optional(job.Main.Tools().BackColor())
                              : std::nullopt;
         return Replace(job.Path, WriteIco(picture, key));
