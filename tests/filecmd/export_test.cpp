@@ -145,6 +145,11 @@ TEST_F(Export, PrintsAtThePlaceAndSizeOfThePageSetup)
     main.RunItem("P1");
     EXPECT_THAT(InkOf(pdf), ElementsAre(IsAbout(half), IsAbout(half))) << "the printer works again";
 
+    Printer().setOutputFileName(folder.filePath("out")); // gets its extension, which exists
+    ExpectMessage("out.pdf 已经存在", QMessageBox::Yes);
+    main.RunItem("P1");
+    EXPECT_EQ(Printer().outputFileName(), pdf);
+
     DialogAnswer = [](QDialog&) { // a PDF file keeps the margins of the printer before it
         const QMarginsF margins(0, 90, 0, 0);
         Printer().setPageLayout(

@@ -2,9 +2,11 @@
 
 #include "filecmd/printing.h"
 #include "ui/dialog.h"
+#include "ui/file_dialog.h"
 #include "ui/rows.h"
 #include "ui/screen_room.h"
 
+#include <QFileInfo>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QPrinterInfo>
@@ -85,6 +87,18 @@ class TPropertiesKeeper : public QObject
 };
 }
 
+// Qt adds no extension to a new PDF file. False when one with the whole name exists and the user keeps it.
+static bool CompleteFileName(QWidget* parent)
+{
+    const QString file = Printer().outputFileName(), whole = file + ".pdf";
+    if (file.isEmpty() || QFileInfo::exists(file) || ExtensionOf(file) == "pdf")
+        return true;
+    if (QFileInfo::exists(whole) && !MayReplace(parent, whole))
+        return false;
+    Printer().setOutputFileName(whole);
+    return true;
+}
+
 void SetUpPrinter(QWidget* parent)
 {
     TPrinterSetup dialog(parent);
@@ -106,7 +120,7 @@ bool ConfirmPrinting(QWidget* parent, const QString& title, bool selection)
     TPropertiesKeeper keeper;
     qApp->installEventFilter(&keeper);
     UsePrinter(before); // the dialog has chosen a real printer even for a PDF file
-    if (ShowDialog(Pdl) != QDialog::Accepted) {
+    if (ShowDialog(Pdl) != QDialog::Accepted || !CompleteFileName(parent)) {
         UsePrinter(before); // the dialog has changed it at each click
         return false;
     }
