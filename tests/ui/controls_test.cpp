@@ -1,4 +1,5 @@
 #include "ui/balloon_tip.h"
+#include "ui/color_box.h"
 #include "ui/color_dialog.h"
 #include "ui/dialog.h"
 #include "ui/flat_style.h"
@@ -44,6 +45,20 @@ TEST(Texts, FromFilesAreNoMarkup)
     QLabel* const link = Formatted(&window, {}, "<a href='x'>x</a>");
     link->ensurePolished();
     EXPECT_EQ(link->textFormat(), Qt::RichText);
+}
+
+TEST(ColorBox, OpensNoDialogAtATurnOfTheWheel)
+{
+    const QScopedValueRollback<decltype(DialogAnswer)> answer(DialogAnswer, [](QDialog&) {
+        ADD_FAILURE();
+        return 0;
+    });
+    TColorBox box(nullptr);
+    for (const auto& [turn, color] : {std::pair(120, 0x000000), std::pair(-120, 0x000080)}) {
+        QWheelEvent event({}, {}, {}, {0, turn}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&box, &event);
+        EXPECT_EQ(box.Selected(), color);
+    }
 }
 
 TEST(TitleBar, ShowsAllOfAName)

@@ -6,6 +6,7 @@
 #include <QGuiApplication>
 #include <QPainter>
 #include <QPalette>
+#include <QWheelEvent>
 
 struct TNamedColor
 {
@@ -100,6 +101,13 @@ void TColorBox::SetSelected(TColor color)
     setItemIcon(0, Sample(color));
     setItemData(0, color);
     setCurrentIndex(0);
+}
+
+// Stops before the item that opens the colour dialog.
+void TColorBox::wheelEvent(QWheelEvent* event)
+{
+    if (currentIndex() > 1 || event->angleDelta().y() < 0)
+        QComboBox::wheelEvent(event);
 }
 
 void TColorBox::Choose(int index)

@@ -18,6 +18,9 @@ public:
 signals:
     void Chosen(); // by the user
 
+protected:
+    void wheelEvent(QWheelEvent* event) override;
+
 private:
     void Choose(int index);
 
