@@ -157,10 +157,24 @@ TEST(OptionBar, ShowsWhatANarrowWindowCutsAfterATurnOfTheWheel)
     auto* opacity = bar.Control<TSpinEdit>("OpnEdit9");
     const auto shown = [&] { return bar.rect().contains({angle->mapTo(&bar, QPoint()), angle->size()}); };
     EXPECT_FALSE(shown());
+    Open(main, 1);
+    QApplication::setActiveWindow(&main);
+    opacity->setFocus(); // as a real wheel does
     QWheelEvent turn({}, {}, {}, {0, -600}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
     QCoreApplication::sendEvent(opacity, &turn);
     EXPECT_TRUE(shown());
     EXPECT_EQ(opacity->Value(), 100);
+    EXPECT_FALSE(opacity->hasFocus());
+}
+
+TEST(OptionBar, KeepsTheSelectionSizeInANarrowWindow)
+{
+    TForm1 main;
+    main.resize(900, 600);
+    main.show();
+    main.SetToolCode(tcRoundRectSelection);
+    main.OptionBar().Control<QPushButton>("Button6")->click();
+    EXPECT_TRUE(main.rect().contains(main.OptionBar().Control("Panel20")->geometry()));
 }
 
 TEST(Navigator, StepsThroughTheZooms)

@@ -366,6 +366,8 @@ bool TOptionBar::eventFilter(QObject* target, QEvent* event)
     if (row->width() <= row->parentWidget()->width() || !row->isAncestorOf(static_cast<QWidget*>(target)))
         return false;
     wheelEvent(static_cast<QWheelEvent*>(event));
+    if (TForm2* const document = main.ActiveDocument())
+        document->setFocus(); // the wheel has given it to the field
     return true;
 }
 
@@ -410,7 +412,8 @@ QString TOptionBar::BalanceHint() const
 void TOptionBar::ToggleSelectionSize(QWidget* button)
 {
     size->adjustSize();
-    size->move(button->mapTo(main.window(), QPoint(0, button->height() + 4)));
+    const QPoint below = button->mapTo(&main, QPoint(0, button->height() + 4));
+    size->move(std::min(below.x(), main.width() - size->width()), below.y());
     size->setVisible(!size->isVisible());
     size->raise();
 }
