@@ -118,6 +118,23 @@ TEST_F(SizeCommands, ResamplingRoundsToEvenAndIsUndoneWithItsResolution)
     EXPECT_EQ(img->Layers[0].Width(), 370);
 }
 
+TEST_F(SizeCommands, EffectsKeepTheirProportions)
+{
+    Open({40, 40});
+    SetLayerProjection1(*img, 0, 0, 100, 8, -4, 0, 6, clBlack, {});
+    SetLayerDrawFrame(*img, 0, 0, 100, 0, 1, clWhite, {});
+    const auto values = [&] {
+        const TProjectionRcdEx2& shadow = img->Layers[0].nProjectionset;
+        const int margin = 2 * shadow.nSize;
+        return std::vector{shadow.nSize, shadow.nLx + margin, shadow.nLy + margin,
+                           img->Layers[0].nDrawFrameSet.nSize};
+    };
+    Run("N429", {{"Cb1", "百分比"}, {"Edit1", "50"}});
+    EXPECT_EQ(values(), (std::vector{3, 4, -2, 1}));
+    document->UnDoHistory();
+    EXPECT_EQ(values(), (std::vector{6, 8, -4, 1}));
+}
+
 TEST_F(SizeCommands, ImpossibleSizesChangeNothing)
 {
     const QString before = State();

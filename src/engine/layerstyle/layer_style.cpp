@@ -1,5 +1,6 @@
 #include "layerstyle/layer_style.h"
 
+#include "model/places.h"
 #include "platform/draw_budget.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
@@ -410,6 +411,30 @@ bool CanRebuildStyle(const TqzLayer& layer)
         return ((!(layer.*effect.on) || CanBuild(layer.mark8, layer.*effect.settings)) && ...);
     };
     return all(Projection, InnerProjection, OutLight, InnerLight, Bevel, Stroke);
+}
+
+// What shows does not vanish. A place is stored as the corner of the mask.
+template <class T> static void Scale(T& settings, double factor)
+{
+    const int64_t margin = Margin(settings);
+    const auto sized = [=](auto&... values) {
+        ((values = Clamp(Round(values * factor), values > 0, LargestStoredEffect)), ...);
+    };
+    const auto placed = [&](auto&... values) {
+        ((values = HeldPlace(Round((values + margin) * factor) - Margin(settings))), ...);
+    };
+    sized(settings.nExtend, settings.nSize);
+    placed(settings.nLx, settings.nLy);
+    if constexpr (requires { settings.nLx1; })
+        placed(settings.nLx1, settings.nLy1);
+}
+
+void ScaleAllLayerStyles(TqzImageVcl& img, double factor)
+{
+    const auto scale = [=](auto&... settings) { (Scale(settings, factor), ...); };
+    for (TqzLayer& layer : std::span(img.Layers, img.LayerCount))
+        scale(layer.nProjectionset, layer.nInnerProjectionSet, layer.nOutLightSet, layer.nInnerLightSet,
+              layer.nInnerBevelSet, layer.nDrawFrameSet);
 }
 
 void HoldStyle(TLayerStyleSet& style)

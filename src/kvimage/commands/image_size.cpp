@@ -178,9 +178,11 @@ void ResampleImage(TForm1& main, TSize size, int method, int dpi)
                    TqzImageVcl& img = *document.qzImg;
                    document.AddFileChangeHistory("缩放图像");
                    const TWorkTime time(main);
-                   if (size != TSize{img.PicWidth, img.PicHeight} &&
-                       !img.ZoomImage(size.width, size.height, uint8_t(method)))
+                   const TSize former{img.PicWidth, img.PicHeight};
+                   if (size != former && !img.ZoomImage(size.width, size.height, uint8_t(method)))
                        return false;
+                   ScaleAllLayerStyles(
+                       img, std::sqrt(double(size.width) / former.width * size.height / former.height));
                    RefAllLayerStyles(img);
                    img.PicDPI = dpi;
                    return true;
