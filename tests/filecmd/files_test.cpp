@@ -626,14 +626,15 @@ TEST_F(Files, AnotherTypeKeepsWhatFollowsADotInTheName)
     }
 }
 
-TEST_F(Files, TheOnlyTypeIsAddedToTheNameOfAnother)
+TEST_F(Files, TheSaveDialogCompletesTheTypedName)
 {
     TFileDialog dialog(&main, {}, {{"GIF", {"gif"}}}, QFileDialog::AcceptSave);
     auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
-    for (const QString typed : {"a.png", "a.GIF"}) {
+    for (const auto& [typed, expected] :
+         {std::pair("a.png", "a.png.gif"), {"a.GIF", "a.GIF"}, {R"(24" a)", "24 a.gif"}}) {
         name->setText(Path(typed));
         dialog.accept();
-        EXPECT_EQ(dialog.FileName(), Path(typed == "a.png" ? "a.png.gif" : "a.GIF"));
+        EXPECT_EQ(dialog.FileName(), Path(expected));
     }
 }
 

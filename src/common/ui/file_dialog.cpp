@@ -164,6 +164,8 @@ void TFileDialog::AddExtension()
 // Select All takes the folders too, and Qt would enter the first of them instead of opening the files.
 void TFileDialog::accept()
 {
+    if (acceptMode() == AcceptSave && name->text().contains('"')) // Qt would take only what follows it
+        name->setText(name->text().remove('"'));
     const bool typedfolder = NamesFolder();
     if (acceptMode() == AcceptSave && !QFileInfo(FileName()).isDir())
         AddExtension();
