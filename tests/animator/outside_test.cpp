@@ -1,6 +1,7 @@
 #include "animator/animator_test.h"
 #include "animator/file_commands.h"
 #include "animator/screen_recorder.h"
+#include "codecs/pictures.h"
 #include "link/exchange.h"
 #include "link/link.h"
 #include "platform/texts.h"
@@ -49,7 +50,12 @@ TEST_F(AnimatorTest, AFrameGoesToTheRealEditorAndReturnsToItsOwnPlace)
     Click("C3Click");
     EXPECT_TRUE(document.docchanged) << "saved and closed there, and wanted by a command at once";
 
+    TAmnrcd& clear = document.Amn.Selected();
+    clear.nBmp = Filled(40, 30, clBlack);
+    clear.nTransparent = true;
     Click("J1Click");
+    EXPECT_NE(ReadPicture(GetTempDir() + "IMG_EDIT.bmpt")->Bitmap.Color(0, 0), clBlack)
+        << "what is drawn in black must stay visible";
     other.activateWindow();
     QTest::qWait(1500);
     document.docchanged = false;

@@ -44,6 +44,20 @@ QString ExchangeFile()
     return GetTempDir() + "IMG_EDIT.bmpt";
 }
 
+// A frame as the editor gets it. There the pen is black at first, and must not draw in the key colour.
+TAmnrcd ForEditor(TAmnrcd frame)
+{
+    if (!frame.nTransparent || frame.KeyColor() != clBlack)
+        return frame;
+    const TColor key = UnusedColor(*frame.nBmp, clBlack);
+    TBitmap picture(frame.nBmp->Width(), frame.nBmp->Height());
+    picture.FillColor(key);
+    CopyBmpExceptColor(*frame.nBmp, picture, clBlack, 0, 0);
+    frame.nBmp = std::move(picture);
+    frame.KeepKey(key);
+    return frame;
+}
+
 class TRoundTrip : public QObject
 {
 public:
@@ -55,7 +69,7 @@ public:
         setObjectName("RoundTrip");
         connect(&starting, &QTimer::timeout, this, &TRoundTrip::HandOver);
         connect(&Timer1, &QTimer::timeout, this, &TRoundTrip::FetchOnReturn);
-        if (!ReplaceFile(EditFileName, WriteBmp(*document.Amn.Selected().nBmp))) {
+        if (!ReplaceFile(EditFileName, WriteBmp(*ForEditor(document.Amn.Selected()).nBmp))) {
             ShowError(&main, "保存文件失败！");
             End();
         } else if (written = Stamp(); FindKvImageWnd()) {
@@ -167,8 +181,10 @@ private:
         const int frame = FrameIndex();
         auto picture = LoadPictureFile(EditFileName);
         const auto replace = [&](TAnimation& amn) {
-            amn.Frames[frame].nKSFS = GetKSFS(*picture);
-            amn.Frames[frame].Edit(std::move(*picture));
+            TAmnrcd edited = ForEditor(amn.Frames[frame]);
+            edited.nKSFS = GetKSFS(*picture);
+            edited.Edit(std::move(*picture));
+            amn.Frames[frame] = std::move(edited);
         };
         if (frame >= 0 && picture)
             ChangeAnimation(*document, replace);
