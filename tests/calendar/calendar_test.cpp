@@ -1,3 +1,4 @@
+#include "calendar/calendar_panel.h"
 #include "codecs/bmp.h"
 #include "codecs/jpeg.h"
 #include "formats/layered_files.h"
@@ -376,6 +377,19 @@ TEST_F(CalendarWindows, InsertExportAndCreate)
     (*FindCommand("M2Click"))(main);
     ASSERT_EQ(main.Documents().size(), 3);
     EXPECT_TRUE(main.ActiveDocument()->windowTitle().startsWith("未命名"));
+}
+
+TEST(DateField, TakesWhatIsTyped)
+{
+    QDate date;
+    QWidget window;
+    QWidget* const field = DateField(&window, [&](QDate day) { date = day; });
+    QTest::keyClick(field, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClicks(field, "2027-03-05");
+    EXPECT_EQ(date.toString(Qt::ISODate).toStdString(), "2027-03-05");
+    field->findChild<QLineEdit*>()->setCursorPosition(2); // as a click on the year does
+    QTest::keyClicks(field, "2031");
+    EXPECT_EQ(date.toString(Qt::ISODate).toStdString(), "2031-03-05");
 }
 
 TEST_F(CalendarWindows, KeepsATypedHolidayAndAFontThatIsNotListed)

@@ -9,6 +9,8 @@
 
 #include <QCalendarWidget>
 #include <QDateEdit>
+#include <QKeyEvent>
+#include <QLineEdit>
 
 namespace kvimage
 {
@@ -106,11 +108,35 @@ private:
                                                                     Spin(this, "SpinEdit2", 1, 31, 1);
     QLineEdit* const name = Edit(this, "Edit1");
 };
+
+// Digits replace a complete year, month or day; Qt takes none after a click or over the whole date. Since it
+// goes on to the next part by itself, a "-" typed there adds nothing.
+class TDateEdit : public QDateEdit
+{
+public:
+    using QDateEdit::QDateEdit;
+
+private:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const QString typed = event->text(), selected = lineEdit()->selectedText();
+        const Section part = currentSection();
+        if (typed == "-" && selected == sectionText(part))
+            return;
+        if (typed >= "0" && typed <= "9") {
+            if (selected == text())
+                setSelectedSection(YearSection);
+            else if (selected.isEmpty() && sectionText(part).size() == (part == YearSection ? 4 : 2))
+                setSelectedSection(part);
+        }
+        QDateEdit::keyPressEvent(event);
+    }
+};
 }
 
 QWidget* DateField(QWidget* parent, const std::function<void(QDate)>& changed)
 {
-    auto* field = Named(new QDateEdit(QDate::currentDate(), parent), "DateTimePicker1");
+    auto* field = Named(new TDateEdit(QDate::currentDate(), parent), "DateTimePicker1");
     field->setDateRange({FirstCalendarYear, 1, 1}, {LastCalendarYear, 12, 31});
     field->setDisplayFormat("yyyy-MM-dd");
     field->setCalendarPopup(true);
