@@ -392,6 +392,26 @@ TEST(DateField, TakesWhatIsTyped)
     EXPECT_EQ(date.toString(Qt::ISODate).toStdString(), "2031-03-05");
 }
 
+TEST_F(CalendarWindows, AnExportedYearLooksTheSameWhenBuiltAgain)
+{
+    const TTempletInput input{{TBitmap(300, 200)}, {2027, 5, 5}};
+    document = main.NewDocument();
+    img = document->qzImg.get();
+    document->show();
+    ASSERT_FALSE(
+        BuildTemplet(*img, ShippedFolder("Templet") + "/日历/年历/全年挂历.templet", input, TAlmanac()));
+    Run("N438Click", [](QDialog& dialog) {
+        auto* const categories = dialog.findChild<QComboBox*>("ComboBox4");
+        categories->setCurrentIndex(categories->count() - 1); // a typed one
+        for (const char* name : {"Edit3", "Edit4", "Edit5"})
+            dialog.findChild<QLineEdit*>(name)->setText("年");
+        ExpectMessage("模板已成功导出。");
+    });
+    TqzImageVcl built;
+    ASSERT_FALSE(BuildTemplet(built, UserFolder("Templet") + "年/年/年.templet", input, TAlmanac()));
+    EXPECT_TRUE(built.ShowBmp.View() == img->ShowBmp.View());
+}
+
 TEST_F(CalendarWindows, KeepsATypedHolidayAndAFontThatIsNotListed)
 {
     Run("I7Click", [](QDialog& dialog) {

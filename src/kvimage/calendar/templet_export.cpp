@@ -77,7 +77,7 @@ public:
             if (layer.nType != lkRaster)
                 continue;
             if (layer.nName.contains("日历") && !HasAny(layer.nName, PhotoWords))
-                calendars.push_back({i, "当月", StoredCalendar()});
+                calendars.push_back(CalendarOf(i));
             else
                 candidates << i;
         }
@@ -116,6 +116,26 @@ private:
 
     QString Caption(int layer) const { return QString("图层%1:").arg(layer + 1) + img.Layers[layer].nName; }
 
+    static bool HasOwnSettings(const TqzLayer& layer) { return layer.nRiLiInfo.nDate != 0; }
+
+    // Built again, a calendar looks as it does now. One of several months keeps its month.
+    TTempletCalendar CalendarOf(int index) const
+    {
+        const TqzLayer& layer = img.Layers[index];
+        if (!HasOwnSettings(layer))
+            return {index, "当月", StoredCalendar()};
+        const TRiLiRcd& own = layer.nRiLiInfo;
+        const int month = DateOf(own).month();
+        const bool several = std::any_of(img.Layers, img.Layers + img.LayerCount, [&](const TqzLayer& other) {
+            return HasOwnSettings(other) && DateOf(other.nRiLiInfo).month() != month;
+        });
+        return {index,
+                own.nType == csWeek ? "当前星期"
+                : several           ? QString("当年第%1月").arg(month)
+                                    : "当月",
+                own};
+    }
+
     void MakeCalendarRows()
     {
         ListView1->setHeaderLabels({"日历层", "日历日期", "日历设置"});
@@ -125,7 +145,9 @@ private:
             ListView1->setColumnWidth(column++, width);
         for (const TTempletCalendar& calendar : calendars)
             (new QTreeWidgetItem(ListView1,
-                                 {Caption(calendar.Layer), calendar.Date, "最后一次插入日历层时的设置"}))
+                                 {Caption(calendar.Layer), calendar.Date,
+                                  HasOwnSettings(img.Layers[calendar.Layer]) ? "日历层现在的设置"
+                                                                             : "最后一次插入日历层时的设置"}))
                 ->setCheckState(0, Qt::Checked);
         CheckBox1->setChecked(!calendars.empty());
         // Do not use currentItemChanged: a click on an editor emits it, and the editor would be removed.
