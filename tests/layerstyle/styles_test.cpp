@@ -1,6 +1,8 @@
 #include "layerstyle/layer_style.h"
 #include "layerstyle/renderers.h"
 #include "layerstyle/style_file.h"
+#include "model/blend.h"
+#include "raster/planes.h"
 #include "support/golden.h"
 #include "support/test_data.h"
 
@@ -269,4 +271,31 @@ const TOperations operations = {
 TEST(LayerStyle, GivesTheKnownResults)
 {
     CheckTable("styles.tsv", operations);
+}
+
+TEST(LayerStyle, AnyModeKeepsTheColorWhereNothingLiesBelow)
+{
+    const TColor red = ColorOf(255, 0, 0);
+    for (int mode = 0; mode < bmCount; ++mode) {
+        const auto img = std::make_unique<TqzImageVcl>();
+        ASSERT_TRUE(img->CreatePicLayers(false, clWhite, 24, 40, 30));
+        TBitmap square(12, 12);
+        square.FillColor(red);
+        for (const int i : {1, 2}) { // the upper one has a mask
+            ASSERT_TRUE(img->AddLayerFromBitmap(square));
+            img->Layers[i].lx = 18 * i - 12;
+            img->Layers[i].AC = uint8_t(mode);
+            ASSERT_TRUE(SetLayerOutLight(*img, i, uint8_t(mode), 80, 0, 3, red, TContourText("-")));
+        }
+        ASSERT_TRUE(img->SetMarkBmp(2, TBitmap(12, 12)));
+        TBitmap flat;
+        ASSERT_TRUE(img->OutBitmap(flat, false) && img->ACLayers(1, 2));
+        for (const TBitmap& picture : {flat, Joined(img->Layers[1].Data, img->Layers[1].mark8, 1)}) {
+            int others = 0;
+            for (int y = 0; y < picture.Height(); ++y)
+                for (int x = 0; x < picture.Width(); ++x)
+                    others += picture.Pixels32(y)[x].a > 2 && picture.Color(x, y) != red;
+            EXPECT_EQ(others, 0) << "mode " << mode;
+        }
+    }
 }

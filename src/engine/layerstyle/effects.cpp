@@ -1,6 +1,7 @@
 #include "layerstyle/effects.h"
 
 #include "model/blend.h"
+#include "model/channels.h"
 #include "platform/numbers.h"
 
 #include <cstring>
@@ -161,16 +162,18 @@ struct TRun
             TPixel color{target[i].b, target[i].g, target[i].r};
             const int below = target[i].a;
             double t = strength[i];
+            const double plain = pass.side == sdInside ? 0 : PlainShare(t, below, pass.mode);
             if (pass.side == sdAround) {
                 const bool hidden = alpha[i] == 255 || (pass.curve && t == 0);
                 const int own = hidden ? 0 : cover[i];
                 const float lack = own == 0 ? 0 : (1 - below / 255.0) * own / (below + own);
                 target[i].a = Clamp255(Round(below * (1 - t) + 255 * t));
-                t += (1 - t) * lack;
+                t += plain > 0 ? 0 : (1 - t) * lack;
             } else {
                 target[i].a = Clamp255(Round(below + 255 * t));
             }
             AcPixel(colors[i], color, float(t), pass.mode);
+            color = Toward(color, colors[i], plain);
             target[i] = {color.b, color.g, color.r, target[i].a};
         }
     }

@@ -24,12 +24,13 @@ TPixel Laid(TPixel32 color, TPixel back)
 struct TCover
 {
     float share;   // of its colour
+    float plain;   // PlainShare
     uint8_t alpha; // the result's
 };
 
 // For every pair of alphas, entry 256 x upper + lower. Where nothing lies below, the colour is taken whole
 // and only the alpha carries its coverage. Real is the precision of the shares.
-template <class Real> std::vector<TCover> Covers(double opacity)
+template <class Real> std::vector<TCover> Covers(double opacity, uint8_t mode)
 {
     std::vector<TCover> covers(256 * 256);
     for (int a = 0; a < 256; ++a)
@@ -37,7 +38,9 @@ template <class Real> std::vector<TCover> Covers(double opacity)
             const double t = a / 255.0 * opacity;
             Real lack = 1 - below / 255.0;
             lack = a + below == 0 ? 0 : double(lack) * a / (a + below);
-            covers[256 * a + below] = {float(Real(t + (1 - t) * lack)), Toward(below, 255, t)};
+            const double plain = PlainShare(t, below, mode);
+            covers[256 * a + below] = {float(plain > 0 ? t : Real(t + (1 - t) * lack)), float(plain),
+                                       Toward(below, 255, t)};
         }
     return covers;
 }
@@ -59,17 +62,20 @@ void CoverRow(TPixel32* target, const TPixel* source, const uint8_t* alpha, int 
 {
     constexpr int RunLength = 512;
     TPixel colors[RunLength];
-    float shares[RunLength];
+    float shares[RunLength], plain[RunLength];
     uint8_t raised[RunLength];
     for (int start = 0; start < width; start += RunLength) {
         const int count = std::min(width - start, RunLength);
         for (int x = 0; x < count; ++x) {
             const TCover cover = covers[256 * alpha[start + x] + target[start + x].a];
             shares[x] = cover.share;
+            plain[x] = cover.plain;
             raised[x] = cover.alpha;
         }
         TakeColors(colors, target + start, count);
         AcPixels(source + start, colors, shares, count, mode);
+        for (int x = 0; x < count && mode != bmNormal; ++x)
+            colors[x] = Toward(colors[x], source[start + x], plain[x]);
         PutColors(target + start, colors, raised, count);
     }
 }
@@ -84,7 +90,9 @@ void CoverMaskedRow(TPixel32* target, const TPixel* source, const uint8_t* alpha
         TPixel color = WithoutAlpha(target[x]);
         const uint8_t below = target[x].a;
         const double t = alpha[x] / 255.0 * layer.Transparency;
-        AcPixelWithMask(source[x], color, float(t), layer.AC, mask[x], below);
+        const double plain = PlainShare(Shown(t, mask[x]), below, layer.AC);
+        AcPixelWithMask(source[x], color, float(t), layer.AC, mask[x], plain > 0 ? 255 : below);
+        color = Toward(color, source[x], plain);
         target[x] = WithAlpha(color, Toward(below, 255, Real(Shown(t, mask[x]))));
     }
 }
@@ -96,7 +104,7 @@ template <class Real> void DrawOver(const TqzLayer& layer, int index, TBitmap& b
     if (area.Empty())
         return;
     const int left = area.left - layer.lx, width = area.Width();
-    const auto covers = layer.UseMark ? std::vector<TCover>() : Covers<Real>(layer.Transparency);
+    const auto covers = layer.UseMark ? std::vector<TCover>() : Covers<Real>(layer.Transparency, layer.AC);
     std::vector<TPixel> masked;
     for (int y = area.top; y < area.bottom; ++y) {
         const int sy = y - layer.ly;
