@@ -4,6 +4,7 @@
 #include "formats/layered_files.h"
 #include "formats/templet.h"
 #include "layerstyle/layer_style.h"
+#include "model/adjustments.h"
 #include "model/selection.h"
 #include "platform/files.h"
 #include "platform/settings.h"
@@ -145,14 +146,16 @@ TEST_F(Templet, EveryEffectSkewAndFrameShow)
     EXPECT_EQ(built->Layers[2].nState, lsPhotoFrame);
 }
 
-TEST_F(Templet, ClearHiddenAndAdjustmentLayersHideNothing)
+TEST_F(Templet, ClearHiddenAndAdjustmentLayersStayWhatTheyAre)
 {
     img->AddLayerFromBitmap(TBitmap(640, 480));
     img->Layers[4].mark8.Fill(0);
     img->AddLayerFromBitmap(TBitmap(8, 8));
-    img->Layers[5].nType = lkInvert; // a template cannot hold it, and shows what lies below as it was
+    img->Layers[5].nType = lkRGB;
+    SetRGBSet(img->Layers[5], {.Red = 90, .Blue = -40});
     img->AddLayerFromBitmap(TBitmap(640, 480));
     img->Layers[6].nShow = false;
+    img->UpdateShowBmp();
     ASSERT_TRUE(WriteTemplet(*img, roles, folder.path(), "甲"));
     ASSERT_EQ(Build(), "");
     EXPECT_EQ(built->LayerCount, 7);

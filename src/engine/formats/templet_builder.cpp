@@ -1,6 +1,7 @@
 #include "adjust/adjust.h"
 #include "codecs/bmp.h"
 #include "codecs/pictures.h"
+#include "formats/layered_files.h"
 #include "formats/templet.h"
 #include "formats/templet_keys.h"
 #include "layerstyle/layer_style.h"
@@ -309,6 +310,17 @@ struct TLayerBuilder
             Require(img.AddLayerFromFile(file));
         }
         Resample(Box());
+        if (const QString settings = section.File("Adjustment"); !settings.isEmpty())
+            BecomeAdjustment(settings);
+    }
+
+    void BecomeAdjustment(const QString& settings) const
+    {
+        const auto stored = std::make_unique<TqzImageVcl>();
+        Require(LoadkvlFile(*stored, settings) && stored->Layers[0].IsAdjustment());
+        Layer().nType = stored->Layers[0].nType;
+        Layer().nFont = stored->Layers[0].nFont;
+        Layer().nGraphic = stored->Layers[0].nGraphic;
     }
 
     void UserPicture(const TBitmap& photo) const

@@ -1,6 +1,7 @@
 #include "codecs/bmp.h"
 #include "codecs/jpeg.h"
 #include "formats/export_bitmaps.h"
+#include "formats/layered_files.h"
 #include "formats/templet.h"
 #include "formats/templet_keys.h"
 #include "layerstyle/style_file.h"
@@ -273,6 +274,22 @@ private:
             Require(OutLayerBitmap(img, index, clWhite, picture));
         PutFile("Picture", "LayerBitmap" + number + ".bmp", WriteBmp(picture));
         Put("Rotate", 0);
+        if (layer.IsAdjustment())
+            Adjustment(layer);
+    }
+
+    // The settings lie in a layered file of this layer alone.
+    void Adjustment(const TqzLayer& layer)
+    {
+        const auto alone = std::make_unique<TqzImageVcl>();
+        Require(alone->CreatePicLayers(true, clWhite, 24, 1, 1));
+        TqzLayer& copy = alone->Layers[0];
+        copy.nType = layer.nType;
+        copy.nFont = layer.nFont;
+        copy.nGraphic = layer.nGraphic;
+        files << name + "Adjustment" + number + ".set";
+        Require(alone->UpdateShowBmp() && SaveTokvlFileWithZlib(*alone, folder + files.last()));
+        Put("Adjustment", files.last());
     }
 
     const TqzImageVcl& img;
