@@ -299,3 +299,26 @@ TEST(LayerStyle, AnyModeKeepsTheColorWhereNothingLiesBelow)
         }
     }
 }
+
+TEST(LayerStyle, AHalfTransparentLayerLooksTheSameWhenMerged)
+{
+    const auto img = std::make_unique<TqzImageVcl>();
+    ASSERT_TRUE(img->CreatePicLayers(true, clWhite, 24, 60, 40) &&
+                img->AddLayerFromBitmap(TBitmap(60, 40, 32)));
+    img->Layers[0].Data = PictureOf("N(60,40,5)").colors;
+    ASSERT_TRUE(img->AddLayerFromBitmap(PictureOf("P(30,20)").colors));
+    TqzLayer& layer = img->Layers[2];
+    layer.lx = layer.ly = 10;
+    layer.Transparency = 0.4;
+    ASSERT_TRUE(SetLayerInnerLight(*img, 2, bmNormal, 90, 0, 6, ColorOf(255, 0, 0), TContourText("-")) &&
+                img->UpdateShowBmp());
+    const TBitmap before = img->ShowBmp;
+    ASSERT_TRUE(img->ACLayers(1, 2) && img->RemoveLayer(2) && img->UpdateShowBmp());
+    int most = 0;
+    for (int y = 0; y < 40; ++y)
+        for (int x = 0; x < 60; ++x) {
+            const TPixel was = before.Pixel(x, y), is = img->ShowBmp.Pixel(x, y);
+            most = std::max({most, std::abs(was.b - is.b), std::abs(was.g - is.g), std::abs(was.r - is.r)});
+        }
+    EXPECT_LE(most, 4);
+}

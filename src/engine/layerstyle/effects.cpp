@@ -155,26 +155,24 @@ struct TRun
         }
     }
 
-    // Where nothing lies below, what is drawn around a layer keeps its full colour; only the alpha is low.
+    // Where nothing lies below, a colour is kept whole; only the alpha is low.
     void Draw(const TPass& pass, TPixel32* target)
     {
         for (int i = 0; i < count; ++i) {
             TPixel color{target[i].b, target[i].g, target[i].r};
             const int below = target[i].a;
-            double t = strength[i];
-            const double plain = pass.side == sdInside ? 0 : PlainShare(t, below, pass.mode);
-            if (pass.side == sdAround) {
+            const double t = strength[i];
+            double share = t, plain = PlainShare(t, below);
+            if (pass.side == sdAround && pass.mode == bmNormal) {
                 const bool hidden = alpha[i] == 255 || (pass.curve && t == 0);
                 const int own = hidden ? 0 : cover[i];
                 const float lack = own == 0 ? 0 : (1 - below / 255.0) * own / (below + own);
-                target[i].a = Clamp255(Round(below * (1 - t) + 255 * t));
-                t += plain > 0 ? 0 : (1 - t) * lack;
-            } else {
-                target[i].a = Clamp255(Round(below + 255 * t));
+                share += (1 - t) * lack;
+                plain = 0;
             }
-            AcPixel(colors[i], color, float(t), pass.mode);
+            AcPixel(colors[i], color, float(share), pass.mode);
             color = Toward(color, colors[i], plain);
-            target[i] = {color.b, color.g, color.r, target[i].a};
+            target[i] = {color.b, color.g, color.r, Toward(below, 255, t)};
         }
     }
 };

@@ -46,11 +46,11 @@ void LoopAcPixelWithMask(const uint8_t* alpha, TPixel* ndst, const TPixel* nsrc,
 void AcPixelWithMask(TPixel nSrc, TPixel& nDst, uint8_t nTms, uint8_t nMode, TPixel nMsk, int srcTM);
 void AcPixelWithMask(TPixel nSrc, TPixel& nDst, float nTms, uint8_t nMode, TPixel nMsk, int srcTM);
 
-// Where a picture lets its ground through, a mode other than normal has nothing to blend with. This is the
-// share of the upper colour that goes there as it is: `opacity` (0 to 1) comes onto an alpha of `below`.
-inline double PlainShare(double opacity, int below, uint8_t mode)
+// Where a picture lets its ground through, there is nothing to blend with. This is the share of the upper
+// colour that goes there as it is: `opacity` (0 to 1) comes onto an alpha of `below`.
+inline double PlainShare(double opacity, int below)
 {
-    const double part = mode == bmNormal || mode == bmDissolve ? 0 : opacity * (1 - below / 255.0);
+    const double part = opacity * (1 - below / 255.0);
     return part == 0 ? 0 : part / (part + below / 255.0);
 }
 

@@ -36,9 +36,10 @@ template <class Real> std::vector<TCover> Covers(double opacity, uint8_t mode)
     for (int a = 0; a < 256; ++a)
         for (int below = 0; below < 256; ++below) {
             const double t = a / 255.0 * opacity;
+            const double own = a * opacity;
             Real lack = 1 - below / 255.0;
-            lack = a + below == 0 ? 0 : double(lack) * a / (a + below);
-            const double plain = PlainShare(t, below, mode);
+            lack = own + below == 0 ? 0 : double(lack) * own / (own + below);
+            const double plain = mode == bmNormal ? 0 : PlainShare(t, below);
             covers[256 * a + below] = {float(plain > 0 ? t : Real(t + (1 - t) * lack)), float(plain),
                                        Toward(below, 255, t)};
         }
@@ -90,7 +91,7 @@ void CoverMaskedRow(TPixel32* target, const TPixel* source, const uint8_t* alpha
         TPixel color = WithoutAlpha(target[x]);
         const uint8_t below = target[x].a;
         const double t = alpha[x] / 255.0 * layer.Transparency;
-        const double plain = PlainShare(Shown(t, mask[x]), below, layer.AC);
+        const double plain = layer.AC == bmNormal ? 0 : PlainShare(Shown(t, mask[x]), below);
         AcPixelWithMask(source[x], color, float(t), layer.AC, mask[x], plain > 0 ? 255 : below);
         color = Toward(color, source[x], plain);
         target[x] = WithAlpha(color, Toward(below, 255, Real(Shown(t, mask[x]))));
