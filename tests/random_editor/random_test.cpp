@@ -297,7 +297,9 @@ private:
     {
         const TFacts before = std::exchange(last, StateOf(*watched));
         const TDocHistory& history = watched->History();
-        const bool recorded = std::exchange(position, history.HistoryCurID) != position;
+        // After an undo during a drag, a new step may take the place of the old one.
+        const bool recorded =
+            std::exchange(position, history.HistoryCurID) != position || Noted({"key Ctrl+Z"});
         const TDocHistoryItem* const step = history.CanUnDo() ? &history.HistoryList[position] : nullptr;
         QSet<QString> changed = Differing(before, last);
         if (Noted({"message 内存不足", "message 无法保存操作记录", "thrown"}) && step && step->lost)
