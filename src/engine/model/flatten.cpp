@@ -75,8 +75,8 @@ void CoverRow(TPixel32* target, const TPixel* source, const uint8_t* alpha, int 
         }
         TakeColors(colors, target + start, count);
         AcPixels(source + start, colors, shares, count, mode);
-        for (int x = 0; x < count && mode != bmNormal; ++x)
-            colors[x] = Toward(colors[x], source[start + x], plain[x]);
+        if (mode != bmNormal)
+            AcPixels(source + start, colors, plain, count, bmNormal);
         PutColors(target + start, colors, raised, count);
     }
 }
