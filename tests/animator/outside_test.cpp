@@ -58,6 +58,8 @@ TEST_F(AnimatorTest, AFrameGoesToTheRealEditorAndReturnsToItsOwnPlace)
         << "what is drawn in black must stay visible";
     other.activateWindow();
     QTest::qWait(1500);
+    EXPECT_TRUE(Open(Numbered(1)).close());
+    EXPECT_TRUE(QFile::exists(GetTempDir() + "IMG_EDIT.bmpt")) << "another animation does not wait for it";
     document.docchanged = false;
     messages.clear();
     answer = QMessageBox::Cancel;

@@ -25,6 +25,8 @@ TCommands::TFunction OnDocument(std::function<void(TForm2& document)> handler);
 void FetchEditedFrame(TForm1& main);
 // Takes it back at once, and waits for an editor at work. False when the editor does not give it.
 bool RecallEditedFrame(TForm1& main);
+// The same for a frame of this animation only, so that no other one waits for the editor.
+void RecallEditedFrame(TForm2& document);
 
 const QString Processing = "正在处理...";
 

@@ -115,7 +115,7 @@ bool TForm2::eventFilter(QObject* watched, QEvent* event)
 
 bool TForm2::FormCloseQuery()
 {
-    RecallEditedFrame(Main);
+    RecallEditedFrame(*this);
     if (!docchanged)
         return true;
     const int answer = ShowMessage(&Main, "是否保存对 " + Caption() + " 的修改？", QMessageBox::Question,

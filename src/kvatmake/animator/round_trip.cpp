@@ -121,6 +121,8 @@ public:
     // False while the editor starts, and while it is being asked for the picture.
     bool IsWaiting() const { return Timer1.isActive(); }
 
+    bool IsFrameOf(const TForm2& animation) const { return document == &animation; }
+
     void FetchOnReturn()
     {
         if (!main.isActiveWindow())
@@ -244,6 +246,12 @@ void FetchEditedFrame(TForm1& main)
 {
     if (TRoundTrip* const trip = TripOf(main); trip && trip->IsWaiting())
         trip->FetchOnReturn();
+}
+
+void RecallEditedFrame(TForm2& document)
+{
+    if (const TRoundTrip* const trip = TripOf(document.Main); trip && trip->IsFrameOf(document))
+        RecallEditedFrame(document.Main);
 }
 
 bool RecallEditedFrame(TForm1& main)
