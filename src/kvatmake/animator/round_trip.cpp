@@ -9,6 +9,7 @@
 #include "platform/settings.h"
 #include "ui/web.h"
 
+#include <QApplication>
 #include <QDeadlineTimer>
 #include <QPointer>
 #include <QTimer>
