@@ -123,7 +123,7 @@ TFileDialog::TFileDialog(QWidget* parent, const QString& title, const std::vecto
 
 void TFileDialog::SetFileName(const QString& path)
 {
-    QString name = path;
+    QString file = path;
     if (acceptMode() == AcceptSave) {
         const auto type = std::find_if(types.begin(), types.end(), [&](const TFileType& candidate) {
             return candidate.Extensions.contains(ExtensionOf(path), Qt::CaseInsensitive);
@@ -131,11 +131,11 @@ void TFileDialog::SetFileName(const QString& path)
         const TFileType& chosen = type == types.end() ? types.front() : *type;
         selectNameFilter(chosen.Filter());
         setDefaultSuffix(chosen.Extensions.front());
-        name = WithExtension(path, chosen.Extensions.front());
+        file = WithExtension(path, chosen.Extensions.front());
     }
     if (path.contains('/') && QFileInfo(path).dir().exists())
         setDirectory(QFileInfo(path).dir());
-    selectFile(QFileInfo(name).fileName());
+    selectFile(QFileInfo(file).fileName());
     shown = path;
     ShowPreview();
 }
@@ -219,9 +219,8 @@ void TFileDialog::ChooseType(const QString& filter)
     if (type == types.end())
         return;
     const QString extension = type->Extensions.front();
-    if (acceptMode() == AcceptOpen)
-        return setDefaultSuffix(type == types.begin() || extension == "*" ? QString() : extension);
-    setDefaultSuffix(extension);
+    const bool any = acceptMode() == AcceptOpen && (type == types.begin() || extension == "*");
+    setDefaultSuffix(any ? QString() : extension);
 }
 
 QString ChooseFile(QWidget* parent, const QString& title, const std::vector<TFileType>& types,
