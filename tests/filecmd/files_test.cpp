@@ -612,6 +612,22 @@ TEST_F(Files, AFolderTypedForSavingLeavesRoomForTheName)
     EXPECT_EQ(name->text(), "a.png");
 }
 
+TEST_F(Files, TheNameFieldTellsWhichFileIsReplaced)
+{
+    for (const char* file : {"a.png", "b.png"})
+        Write(file, "1");
+    TFileDialog dialog(&main, {}, OpenTypes(), QFileDialog::AcceptSave);
+    dialog.setDirectory(folder.path());
+    auto* const list = dialog.findChild<QAbstractItemView*>("treeView");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) == 2; }));
+    for (const char* proposal : {"a.png", "b.png"}) // as stepping through the proposals does
+        dialog.findChild<QLineEdit*>("fileNameEdit")->setText(proposal);
+    ASSERT_EQ(dialog.selectedFiles().size(), 2);
+    dialog.setOption(QFileDialog::DontConfirmOverwrite);
+    dialog.accept();
+    EXPECT_EQ(dialog.FileName(), Path("b.png"));
+}
+
 TEST_F(Files, AnotherTypeKeepsWhatFollowsADotInTheName)
 {
     TFileDialog dialog(&main, {}, OpenTypes(), QFileDialog::AcceptSave);

@@ -164,12 +164,15 @@ void TFileDialog::AddExtension()
 // Select All takes the folders too, and Qt would enter the first of them instead of opening the files.
 void TFileDialog::accept()
 {
+    QItemSelectionModel* const selection = findChild<QTreeView*>("treeView")->selectionModel();
+    // Stepping through the proposals chooses them all, and Qt would take the first.
+    if (fileMode() != ExistingFiles && selection->selectedRows().size() > 1)
+        selection->clearSelection();
     if (acceptMode() == AcceptSave && name->text().contains('"')) // Qt would take only what follows it
         name->setText(name->text().remove('"'));
     const bool typedfolder = NamesFolder();
     if (acceptMode() == AcceptSave && !QFileInfo(FileName()).isDir())
         AddExtension();
-    QItemSelectionModel* const selection = findChild<QTreeView*>("treeView")->selectionModel();
     const QModelIndexList rows = selection->selectedRows();
     QItemSelection folders;
     for (const QModelIndex& row : rows)
