@@ -296,7 +296,9 @@ TEST_F(Files, ABmpKeepsColoursThatItsPaletteLacks)
             Image().UpdateShowBmp();
             EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
             const TBitmap saved = ReadPicture(Path("a.bmp"))->Bitmap;
-            EXPECT_EQ(saved.Bits(), colors == 0 ? picture.Bits() : colors == 299 ? 24 : saved.Bits());
+            if (colors != 1) {
+                EXPECT_EQ(saved.Bits(), colors == 0 ? picture.Bits() : 24);
+            }
             for (int x = 0; x < 300; ++x)
                 for (int y = 0; y < 2; ++y)
                     ASSERT_EQ(saved.Color(x, y), pixels.Color(x, y)) << colors << ' ' << x;

@@ -1,6 +1,7 @@
 #include "adjust/adjust.h"
 #include "codecs/bmp.h"
 #include "codecs/pictures.h"
+#include "formats/layer_parts.h"
 #include "formats/layered_files.h"
 #include "formats/templet.h"
 #include "formats/templet_keys.h"
@@ -318,9 +319,7 @@ struct TLayerBuilder
     {
         const auto stored = std::make_unique<TqzImageVcl>();
         Require(LoadkvlFile(*stored, settings) && stored->Layers[0].IsAdjustment());
-        Layer().nType = stored->Layers[0].nType;
-        Layer().nFont = stored->Layers[0].nFont;
-        Layer().nGraphic = stored->Layers[0].nGraphic;
+        ExchangeParts(Layer(), stored->Layers[0], lpContent);
     }
 
     void UserPicture(const TBitmap& photo) const

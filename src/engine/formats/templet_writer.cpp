@@ -1,6 +1,7 @@
 #include "codecs/bmp.h"
 #include "codecs/jpeg.h"
 #include "formats/export_bitmaps.h"
+#include "formats/layer_parts.h"
 #include "formats/layered_files.h"
 #include "formats/templet.h"
 #include "formats/templet_keys.h"
@@ -283,10 +284,8 @@ private:
     {
         const auto alone = std::make_unique<TqzImageVcl>();
         Require(alone->CreatePicLayers(true, clWhite, 24, 1, 1));
-        TqzLayer& copy = alone->Layers[0];
-        copy.nType = layer.nType;
-        copy.nFont = layer.nFont;
-        copy.nGraphic = layer.nGraphic;
+        TqzLayer copy = layer;
+        ExchangeParts(alone->Layers[0], copy, lpContent);
         files << name + "Adjustment" + number + ".set";
         Require(alone->UpdateShowBmp() && SaveTokvlFileWithZlib(*alone, folder + files.last()));
         Put("Adjustment", files.last());

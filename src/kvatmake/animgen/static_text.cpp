@@ -167,7 +167,7 @@ void N47Click(TForm2& document)
 {
     std::optional<TForm16> dialog;
     TPlayer player;
-    if (Perform(document.Main, "正在处理...", [&] {
+    if (Perform(document.Main, Processing, [&] {
             dialog.emplace(document, PlayedOnWhite(player, document.Amn, document.Amn.Selid).Colors);
         }))
         ShowDialog(*dialog);

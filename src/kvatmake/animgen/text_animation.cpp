@@ -297,7 +297,7 @@ private:
             return;
         look->StyleFile = styleFile;
         std::optional<TForm11> list;
-        if (Perform(document.Main, "正在处理...", [&] { list.emplace(this, tmpbmp, font->Text(), *look); }) &&
+        if (Perform(document.Main, Processing, [&] { list.emplace(this, tmpbmp, font->Text(), *look); }) &&
             ShowDialog(*list) == Accepted)
             styleFile = list->StyleFile;
     }

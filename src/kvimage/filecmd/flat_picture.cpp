@@ -43,10 +43,11 @@ static bool LookAlike(const TBitmap& a, const TBitmap& b)
     return true;
 }
 
-// Exact for a picture with at most 256 colours.
-static TBitmap InOwnColors(const TBitmap& flat)
+// Nothing when a picture has more than 256 colours.
+static std::optional<TBitmap> InOwnColors(const TBitmap& flat)
 {
-    return ReduceColors(flat, OptimizedPalette(flat), false);
+    TBitmap picture = ReduceColors(flat, OptimizedPalette(flat), false);
+    return LookAlike(picture, flat) ? std::optional(std::move(picture)) : std::nullopt;
 }
 
 // Reduces a picture to 1 or 4 bits. It gets a palette of its own colours when only that keeps every pixel,
@@ -82,9 +83,8 @@ TBitmap InDepth(TqzImageVcl& img, TDepth depth)
     }
     picture = OnBackground(img);
     if (depth == Bits8) {
-        const TBitmap exact = InOwnColors(picture);
-        return LookAlike(exact, picture) ? exact
-                                         : ReduceColors(picture, CreateYh256Pal(picture, false), false);
+        auto exact = InOwnColors(picture);
+        return exact ? std::move(*exact) : ReduceColors(picture, CreateYh256Pal(picture, false), false);
     }
     if (depth <= Bits4)
         return WithFewColors(picture, depth == Bits1 ? 1 : 4);
@@ -118,9 +118,7 @@ static bool HasRealTransparency(const TBitmap& picture)
 static TBitmap WithOpenedPalette(const TBitmap& flat, int bits, const TPalette& palette)
 {
     TBitmap picture = bits == 8 ? ReduceColors(flat, palette, false) : WithFewColors(flat, bits);
-    if (!LookAlike(picture, flat))
-        picture = InOwnColors(flat);
-    return LookAlike(picture, flat) ? picture : flat;
+    return LookAlike(picture, flat) ? picture : InOwnColors(flat).value_or(flat);
 }
 
 TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)
