@@ -1,6 +1,7 @@
 #include "codecs/bmp.h"
 #include "codecs/pictures.h"
 #include "filecmd/documents.h"
+#include "filecmd/flat_picture.h"
 #include "platform/bitmap_handle.h"
 #include "platform/files.h"
 #include "shell/requests.h"
@@ -71,6 +72,43 @@ TEST_F(Exchange, AFrameComesAndGoesBack)
         EXPECT_EQ(main.Documents().size(), 1u);
         EXPECT_EQ(ReadPicture(frame)->Bitmap.Color(3, 3), ColorOf(250, 3, 7));
     }
+}
+
+TEST_F(Exchange, AFrameGoesBackAsItIsSeen)
+{
+    const struct
+    {
+        const char* Name;
+        std::function<void(TqzImageVcl& img)> Edit;
+        TPixel32 First; // the pixel at the top left
+    } edits[] = {
+        {"clear as it came", [](TqzImageVcl&) {}, {255, 255, 255, 0}},
+        {"painted", [](TqzImageVcl& img) { img.SetLayerImage(0, TBitmap(8, 6)); }, {255, 255, 255, 255}},
+        {"half clear", [](TqzImageVcl& img) { img.Layers[0].mark8.Fill(100); }, {255, 255, 255, 100}},
+        {"on a ground",
+         [](TqzImageVcl& img) {
+             img.BackType = 1;
+             img.backColor = ColorOf(3, 2, 1);
+         },
+         {1, 2, 3, 255}}};
+    for (const auto& [name, edit, first] : edits)
+        for (const bool bymacro : {false, true}) {
+            SCOPED_TRACE(name);
+            TBitmap clear(8, 6, 32);
+            ASSERT_TRUE(ReplaceFile(frame, WriteBmp(clear)));
+            if (bymacro)
+                Run("[openfile][" + frame + "]");
+            else
+                Send(100, 100);
+            TqzImageVcl& img = *main.ActiveDocument()->qzImg;
+            RememberDepth(img, Bits8);
+            edit(img);
+            ASSERT_EQ(Send(100, 200), 100);
+            TBitmap back = ReadPicture(frame)->Bitmap;
+            if (back.Bits() == 24)
+                back = TBitmap::FromImage(back.View().convertToFormat(QImage::Format_ARGB32));
+            EXPECT_EQ(back.Pixels32(0)[0], first);
+        }
 }
 
 TEST_F(Exchange, ReceivedFilesOpenOrWaitToBeSaved)

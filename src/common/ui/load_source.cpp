@@ -6,7 +6,8 @@
 
 TBitmap AsSeen(TPictureFile file)
 {
-    OpaqueIfUnused(file.Bitmap);
+    if (file.Format != "bmp") // ReadPicture has judged that, and a frame may be wholly clear
+        OpaqueIfUnused(file.Bitmap);
     return Upright(std::move(file.Bitmap), file.Orientation);
 }
 

@@ -178,7 +178,8 @@ std::optional<TPictureFile> Read(QByteArray content, const QString& suffix, int 
         auto bitmap = ReadBmp(content, &dpi);
         if (!bitmap)
             return {};
-        OpaqueIfUnused(*bitmap);
+        if (suffix.compare("bmpt", Qt::CaseInsensitive) != 0) // a frame may be wholly clear
+            OpaqueIfUnused(*bitmap);
         const bool indexed = bitmap->Bits() == 8;
         return TPictureFile{.Bitmap = std::move(*bitmap), .Format = "bmp", .Indexed = indexed, .Dpi = dpi};
     }

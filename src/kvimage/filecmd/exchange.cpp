@@ -46,8 +46,7 @@ bool OpenExchangeFile(TMessage& message)
         }
     for (const char* name : ExchangeNames)
         if (QFileInfo(GetTempDir() + name).isFile()) {
-            if (const TForm2* frame = qzLoadPicturefile(message.Main, GetTempDir() + name))
-                RememberDepth(*frame->qzImg, Bits24); // new colours must not be lost
+            qzLoadPicturefile(message.Main, GetTempDir() + name);
             break;
         }
     return true;

@@ -123,6 +123,8 @@ static TBitmap WithOpenedPalette(const TBitmap& flat, int bits, const TPalette& 
 
 TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)
 {
+    if (IsExchangeFile(path)) // the frame comes back as the user sees it
+        return img.BackType == 0 ? WithAlpha(img) : OnBackground(img);
     if (img.bmppal)
         return WithOpenedPalette(OnBackground(img), img.BmpPixelF, *img.bmppal);
     switch (img.BmpPixelF) {

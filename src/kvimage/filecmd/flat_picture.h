@@ -22,7 +22,8 @@ TBitmap WithAlpha(TqzImageVcl& img);    // 32 bits
 TBitmap InDepth(TqzImageVcl& img, TDepth depth);
 
 // The depth in which the document was opened or last saved as BMP; the next plain save keeps it.
-// An exchange file also keeps its transparency, unless the user has chosen a background colour.
+// A frame of the animation maker always keeps its transparency, unless the user has chosen a background
+// colour.
 void RememberDepth(TqzImageVcl& img, TDepth depth);
 TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path);
 }
