@@ -142,11 +142,13 @@ std::vector<TColor> ColorsOf(const TGIFFrame& frame, TColor flipped = 0)
     return colors;
 }
 
-void EditTheFirstFrame(const QString& path)
+// Inverts the first frame and clears the second.
+void EditBothFrames(const QString& path)
 {
     const QString exchange = GetTempDir() + "IMG_EDIT.bmpt";
     TProgram kvimage(ProgramPath() + "kvimage"), kvatmake(ProgramPath() + "kvatmake");
-    ASSERT_TRUE(Ready(Editor));
+    const auto editor = Ready(Editor);
+    ASSERT_TRUE(editor);
     const auto maker = Ready(Maker);
     ASSERT_TRUE(maker && WriteMailbox(*maker, path) && SendCustomMessage(*maker, 101, 2) == MessageDone);
 
@@ -162,10 +164,21 @@ void EditTheFirstFrame(const QString& path)
     ASSERT_TRUE(GoTo(Invert, "Return"));
     ASSERT_TRUE(Soon([&] { return WindowNamed(Invert).isEmpty(); }));
 
-    // The animation maker looks once a second whether it is in front, and must see the user away and back.
     const auto returned = [&] { return !QFile::exists(exchange); };
-    const auto stay = [&](const QString& caption) { return GoTo(caption) && Soon(returned, 1200); };
-    ASSERT_TRUE(Soon([&] { return stay(Editor) || stay(Maker); }));
+    ASSERT_TRUE(GoTo(Editor) && GoTo(Maker) && Soon(returned));
+
+    SelectSecondFrame();
+    ASSERT_TRUE(ChooseInMaker("e", "e"));
+    ASSERT_TRUE(Soon([&] { return IsInFront(Editor); }));
+    ASSERT_TRUE(GoTo(Editor, "ctrl+a"));
+    Xdotool({"key", "Delete"});
+    const auto cleared = [&] { // in the copy that the editor makes for a phone
+        const bool copied = SendCustomMessage(*editor, 101, 4) == MessageDone;
+        const auto copy = copied ? ReadPicture(ReadMailbox(*editor)) : std::nullopt;
+        return copy && copy->Bitmap.Bits() == 32 && copy->Bitmap.Pixels32(5)[5].a == 0;
+    };
+    ASSERT_TRUE(Soon(cleared));
+    ASSERT_TRUE(GoTo(Maker) && Soon(returned));
 
     ASSERT_TRUE(ChooseInMaker("f", "s")); // File > Save
     ASSERT_TRUE(ChooseInMaker("f", "e")); // File > Exit
@@ -175,7 +188,7 @@ void EditTheFirstFrame(const QString& path)
 }
 }
 
-TEST(BothPrograms, AFrameGoesToTheEditorAndComesBackChanged)
+TEST(BothPrograms, FramesGoToTheEditorAndComeBackChanged)
 {
     const QString path = QDir::home().filePath("动画.gif");
     const TGIFImage before = Animation();
@@ -195,7 +208,7 @@ TEST(BothPrograms, AFrameGoesToTheEditorAndComesBackChanged)
         for (const char* name :
              {"QT_IM_MODULE", "QT_QPA_PLATFORMTHEME", "SESSION_MANAGER", "XDG_CURRENT_DESKTOP"})
             qunsetenv(name);
-        ASSERT_NO_FATAL_FAILURE(EditTheFirstFrame(path));
+        ASSERT_NO_FATAL_FAILURE(EditBothFrames(path));
     }
     EXPECT_TRUE(Soon([] { return waitpid(-1, nullptr, WNOHANG) == -1; })) << "a process is left";
     QStringList left;
@@ -207,6 +220,9 @@ TEST(BothPrograms, AFrameGoesToTheEditorAndComesBackChanged)
     const auto after = ReadGifFile(path);
     ASSERT_TRUE(after && after->Frames.size() == 2);
     EXPECT_EQ(ColorsOf(after->Frames[0]), ColorsOf(before.Frames[0], clWhite));
-    EXPECT_EQ(ColorsOf(after->Frames[1]), ColorsOf(before.Frames[1]));
+    const TGIFFrame& second = after->Frames[1];
+    for (int y = 0; y < second.Image.Height(); ++y)
+        for (int x = 0; x < second.Image.Width(); ++x)
+            ASSERT_EQ(second.Image.Row(y)[x], second.TransparentIndex);
     EXPECT_EQ(after->Frames[0].Delay, before.Frames[0].Delay);
 }

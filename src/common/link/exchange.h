@@ -5,8 +5,9 @@
 
 #include <algorithm>
 
-// A part of the caption of the editor's main window, and the marker that exists while the editor runs.
+// Parts of the captions of the main windows, and the marker that exists while the editor runs.
 inline const QString EditorCaptionPart = "Korvane图像处理系统 7.";
+inline const QString MakerCaptionPart = "Korvane动画制作 7.";
 constexpr const char* EditorMarker = "korvanesoft image manage system is run";
 // The answer to a message that has been carried out.
 constexpr int MessageDone = 100;

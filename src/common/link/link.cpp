@@ -65,14 +65,6 @@ QStringList Ask(const TLinkedWindow& window, const QStringList& request, int pat
             QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     }
 }
-
-// The connection is refused only when the program has ended; a busy one accepts it later.
-bool Runs(qint64 process)
-{
-    QLocalSocket socket;
-    socket.connectToServer(SocketOf(process));
-    return socket.state() != QLocalSocket::UnconnectedState;
-}
 }
 
 TLink::TLink(const TLinkedWindow& window, const TLinkHandlers& todo, QObject* parent)
@@ -161,7 +153,7 @@ std::vector<TLinkedWindow> LinkedWindows()
     for (const QString& name : QDir(Folder()).entryList({"*.window"}, QDir::Files, QDir::Time)) {
         TLinkedWindow window;
         window.Process = name.section('.', 0, 0).toLongLong();
-        if (!Runs(window.Process)) {
+        if (!IsRunning(window)) {
             QFile::remove(Folder() + name);
             QFile::remove(SocketOf(window.Process));
             continue;
@@ -191,6 +183,14 @@ bool MarkerExists(const QString& marker)
         if (window.Marker == marker)
             return true;
     return false;
+}
+
+// The connection is refused only when the program has ended; a busy one accepts it later.
+bool IsRunning(const TLinkedWindow& window)
+{
+    QLocalSocket socket;
+    socket.connectToServer(SocketOf(window.Process));
+    return socket.state() != QLocalSocket::UnconnectedState;
 }
 
 bool IsIdle(const TLinkedWindow& window)

@@ -50,6 +50,7 @@ std::vector<TLinkedWindow> LinkedWindows();
 // The window of another program that has this class and this text in its caption.
 std::optional<TLinkedWindow> FindLinkedWindow(const QString& Class, const QString& captionPart);
 bool MarkerExists(const QString& marker);
+bool IsRunning(const TLinkedWindow& window);
 // False while the other program is at work: whatever else it is asked, it answers only at the end.
 bool IsIdle(const TLinkedWindow& window);
 

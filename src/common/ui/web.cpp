@@ -98,8 +98,10 @@ bool OpenAddress(QWidget* parent, const QString& pathOrUrl)
     return Reported(parent, OpenWithDesktop(pathOrUrl), pathOrUrl);
 }
 
-bool StartProgram(QWidget* parent, const QString& program, const QStringList& arguments)
+qint64 StartProgram(QWidget* parent, const QString& program, const QStringList& arguments)
 {
-    const bool started = ProgramAnswer ? ProgramAnswer(program) : QProcess::startDetached(program, arguments);
-    return Reported(parent, started, program);
+    qint64 process = QCoreApplication::applicationPid(); // stands for a program that a test answers for
+    const bool started =
+        ProgramAnswer ? ProgramAnswer(program) : QProcess::startDetached(program, arguments, {}, &process);
+    return Reported(parent, started, program) ? process : 0;
 }

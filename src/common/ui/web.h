@@ -27,7 +27,8 @@ QString ManualAddress(const QString& address);
 void OpenHelp(QWidget* parent, const QString& address);
 // A file, a folder or an http, https or mailto address.
 bool OpenAddress(QWidget* parent, const QString& pathOrUrl);
-bool StartProgram(QWidget* parent, const QString& program, const QStringList& arguments = {});
+// The new process; 0 on failure.
+qint64 StartProgram(QWidget* parent, const QString& program, const QStringList& arguments = {});
 
 // Tests set this to answer instead of starting the program.
 extern std::function<bool(const QString& program)> ProgramAnswer;

@@ -33,24 +33,6 @@ void TAmnrcd::KeepKey(TColor key)
         nBackColor = found;
 }
 
-// The first pixel that has the colour in both.
-static std::optional<TPoint> FindInBoth(const TBitmap& a, const TBitmap& b, TColor color)
-{
-    const TRect box = Intersection(a.Box(), b.Box());
-    for (int y = 0; y < box.bottom; ++y)
-        for (int x = 0; x < box.right; ++x)
-            if (a.Color(x, y) == color && b.Color(x, y) == color)
-                return TPoint{x, y};
-    return {};
-}
-
-void TAmnrcd::Edit(TBitmap picture)
-{
-    if (nTransparent)
-        nBackColor = FindInBoth(*nBmp, picture, KeyColor()).value_or(nBackColor);
-    nBmp = std::move(picture);
-}
-
 static void RequirePixels(double pixels)
 {
     if (3 * pixels > MostBitmapBytes() / 2) // the rest is for working on them

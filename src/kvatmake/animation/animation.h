@@ -67,8 +67,6 @@ struct TAmnrcd
     void MoveTo(TPoint place) { nLeft = place.x, nTop = place.y; }
     // A transparent frame's sample point goes to a pixel of this colour; without one the frame turns opaque.
     void KeepKey(TColor key);
-    // Takes the picture after a change. What was clear and has not changed stays clear.
-    void Edit(TBitmap picture);
 };
 
 struct TAnimation

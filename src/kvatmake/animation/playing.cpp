@@ -1,6 +1,7 @@
 #include "animation/playing.h"
 
 #include "animation/pictures.h"
+#include "codecs/pictures.h"
 #include "platform/canvas.h"
 
 #include <algorithm>
@@ -167,6 +168,32 @@ void Mend(TAnimation& amn, int index, const TShown& picture, TPlayer& player)
     if (!plays())
         *previous = Whole(*previous, std::move(shown));
 }
+}
+
+TBitmap WithAlpha(const TShown& picture)
+{
+    constexpr TPixel32 Clear{255, 255, 255, 0};
+    TBitmap result = picture.Colors;
+    result.SetBits(32);
+    for (int y = 0; y < result.Height(); ++y)
+        for (int x = 0; x < result.Width(); ++x)
+            if (TPixel32& pixel = result.Pixels32(y)[x]; picture.Clear.Empty() || !picture.Clear.Row(y)[x])
+                pixel.a = 255;
+            else
+                pixel = Clear;
+    return result;
+}
+
+TShown ShownOf(const TBitmap& picture, TColor key)
+{
+    TShown shown{OnWhite(picture), {}, key};
+    if (picture.Bits() != 32)
+        return shown;
+    shown.Clear = TBitmap::Raw(picture.Width(), picture.Height(), 8);
+    for (int y = 0; y < picture.Height(); ++y)
+        std::transform(picture.Pixels32(y), picture.Pixels32(y) + picture.Width(), shown.Clear.Row(y),
+                       [](TPixel32 pixel) { return pixel.a < 128; });
+    return shown;
 }
 
 bool LooksLike(const TShown& a, const TShown& b)

@@ -13,6 +13,10 @@ struct TShown
     TBitmap Clear = {};   // 8 bits: 1 for a clear pixel, else 0; empty when all are visible
     TColor Key = clBlack; // the colour of the clear pixels: that of the earliest frame that still shows
 };
+// To a picture of 32 bits and back. There, a pixel that is less than half visible becomes clear, and others
+// are laid on white.
+TBitmap WithAlpha(const TShown& picture);
+TShown ShownOf(const TBitmap& picture, TColor key = clWhite);
 // Whether two pictures have the same visible pixels.
 bool LooksLike(const TShown& a, const TShown& b);
 

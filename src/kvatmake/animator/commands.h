@@ -21,13 +21,6 @@ using TNeeds = TRegistry<TForm1, bool>;
 // A handler that does nothing without a document.
 TCommands::TFunction OnDocument(std::function<void(TForm2& document)> handler);
 
-// Takes a frame back from the image editor when the user has returned from there.
-void FetchEditedFrame(TForm1& main);
-// Takes it back at once, and waits for an editor at work. False when the editor does not give it.
-bool RecallEditedFrame(TForm1& main);
-// The same for a frame of this animation only, so that no other one waits for the editor.
-void RecallEditedFrame(TForm2& document);
-
 const QString Processing = "正在处理...";
 
 // Works under the busy cursor and the status text. An exception ends as an error box and gives false.

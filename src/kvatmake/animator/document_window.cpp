@@ -4,6 +4,7 @@
 #include "animator/commands.h"
 #include "animator/file_commands.h"
 #include "animator/main_window.h"
+#include "animator/round_trip.h"
 #include "ui/controls.h"
 #include "ui/message.h"
 
@@ -115,7 +116,8 @@ bool TForm2::eventFilter(QObject* watched, QEvent* event)
 
 bool TForm2::FormCloseQuery()
 {
-    RecallEditedFrame(*this);
+    if (!Main.RoundTrip->MayClose(*this))
+        return false;
     if (!docchanged)
         return true;
     const int answer = ShowMessage(&Main, "是否保存对 " + Caption() + " 的修改？", QMessageBox::Question,

@@ -25,16 +25,6 @@ TSize Limited(TSize size)
     return size;
 }
 
-// 1 for each pixel that is more clear than visible.
-TBitmap ClearPixels(const TBitmap& picture)
-{
-    TBitmap clear = TBitmap::Raw(picture.Width(), picture.Height(), 8);
-    for (int y = 0; y < picture.Height(); ++y)
-        std::transform(picture.Pixels32(y), picture.Pixels32(y) + picture.Width(), clear.Row(y),
-                       [](TPixel32 pixel) { return pixel.a < 128; });
-    return clear;
-}
-
 // A list of pictures, and how each becomes a frame.
 class TForm6 : public TDialog
 {
@@ -158,7 +148,7 @@ private:
         const TSize size = SizeOf(picture), canvas = Canvas();
         TAnimation still = AnimationOf(OnWhite(picture));
         if (Ck1->isChecked() && picture.Bits() == 32)
-            StorePicture(still.Selected(), {*still.Selected().nBmp, ClearPixels(picture), clWhite});
+            StorePicture(still.Selected(), ShownOf(picture));
         if ((first ? size != canvas : Exceeds(size, canvas)) &&
             (CheckBox1->isChecked() || CheckBox2->isChecked())) {
             const TSize fitted = CheckBox1->isChecked() ? Fitted(size, canvas) : canvas;

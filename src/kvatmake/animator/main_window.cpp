@@ -4,6 +4,7 @@
 #include "animator/commands.h"
 #include "animator/frame_panel.h"
 #include "animator/frame_strip.h"
+#include "animator/round_trip.h"
 #include "platform/threads.h"
 #include "ui/clipboard.h"
 #include "ui/controls.h"
@@ -22,8 +23,9 @@
 namespace kvatmake
 {
 TForm1::TForm1()
-    : Area(new QMdiArea(this)), strip(new TFrameStrip(*this)), panel(new TFramePanel(*this, *strip)),
-      qzStb(new TqzStatusBar(this, {200, 180, 400})), PBar(Named(new QProgressBar, "PBar"))
+    : Area(new QMdiArea(this)), RoundTrip(std::make_unique<TRoundTrip>(*this)), strip(new TFrameStrip(*this)),
+      panel(new TFramePanel(*this, *strip)), qzStb(new TqzStatusBar(this, {200, 180, 400})),
+      PBar(Named(new QProgressBar, "PBar"))
 {
     setObjectName("Form1");
     setWindowTitle("Korvane动画制作 7.8 简化版 （Korvane图像处理系统 附赠软件）");
@@ -68,7 +70,7 @@ void TForm1::MakeMenus()
     const auto known = [](const QString& handler) { return TCommands::Find(handler) != nullptr; };
     const auto run = [this](QAction& item) {
         if (!item.menu())
-            FetchEditedFrame(*this);
+            RoundTrip->FetchOnReturn();
         Dispatch(*this, item);
     };
     menus = std::make_unique<TMenuTable>(*this, ":/animator/menus.tsv", known, run);

@@ -16,6 +16,7 @@ namespace kvatmake
 class TForm2;
 class TFramePanel;
 class TFrameStrip;
+class TRoundTrip;
 
 // The main window: menus, tool bar, the animations, the frame strip with its panel, and the status bar.
 class TForm1 : public QMainWindow
@@ -46,6 +47,7 @@ public:
     TWork Work();                           // the machine's threads and the progress bar
 
     QMdiArea* const Area;
+    const std::unique_ptr<TRoundTrip> RoundTrip;
 
 signals:
     void DocumentsChanged(); // one has opened, closed or become active

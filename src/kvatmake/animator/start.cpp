@@ -2,6 +2,7 @@
 
 #include "animator/commands.h"
 #include "animator/file_commands.h"
+#include "animator/round_trip.h"
 #include "link/exchange.h"
 #include "link/link.h"
 #include "ui/application.h"
@@ -35,7 +36,7 @@ static void AddStartPage(TForm1& main)
 static int OnCustomMessage(TForm1& main, int wParam, int lParam, const QString& mailbox)
 {
     if (wParam == 100 && lParam == 200)
-        return RecallEditedFrame(main) ? MessageDone : 0;
+        return main.RoundTrip->Recall() ? MessageDone : 0;
     if (wParam != 101 || lParam < 1 || lParam > 3 || QApplication::activeModalWidget())
         return 0;
     if (lParam > 1 && !LoadFileName(main, mailbox))
@@ -58,8 +59,9 @@ int RunAnimator(int argc, char** argv)
          .OnMacro = {},
          .OnActivate = [&] { ComeToFront(main); }});
     CloseAtLogout(main, [&] {
-        RecallEditedFrame(main);
-        return std::ranges::any_of(main.Documents(), &TForm2::docchanged);
+        return std::ranges::any_of(main.Documents(), [&](const TForm2* document) {
+            return !main.RoundTrip->MayClose(*document) || document->docchanged;
+        });
     });
     main.showMaximized();
     // A new document takes its size from the main window, which the window manager has yet to maximise.

@@ -1,5 +1,6 @@
 // Commands that open another program of the family, the manual or a page of the web site.
 
+#include "link/exchange.h"
 #include "link/link.h"
 #include "platform/files.h"
 #include "platform/settings.h"
@@ -29,7 +30,7 @@ static void StartOrOffer(TForm1& main, const QString& program, const QString& pa
 // Tools > Animation maker
 static void N247Click(TForm1& main)
 {
-    if (const auto window = FindLinkedWindow("TForm1", "Korvane动画制作"))
+    if (const auto window = FindLinkedWindow("TForm1", MakerCaptionPart))
         ActivateWindow(*window);
     else if (!Start(main, ProgramPath() + "kvatmake"))
         ShowError(&main, "未找到《Korvane动画制作》！");
