@@ -97,6 +97,18 @@ TEST(TextAnimation, EveryEntranceEndsAtRestAndEveryExitWithoutText)
     }
 }
 
+TEST(TextAnimation, EffectsFollowATextThatIsTypedOn)
+{
+    for (const TContentFile& style : ListContent("LayerStyle", {"*.style"})) {
+        const TTextLook look{{.Size = 20}, true, style.Path};
+        TStyledText typed(TBitmap(120, 40)), whole(TBitmap(120, 40));
+        typed.SetText("H", look);
+        typed.SetText("HELLO", look);
+        whole.SetText("HELLO", look);
+        EXPECT_EQ(Fingerprint(typed.Flattened()), Fingerprint(whole.Flattened())) << style.Path.toStdString();
+    }
+}
+
 TEST(TextAnimation, ShrinksTinyAndEmptyTexts)
 {
     EXPECT_TRUE(InkOf(FramesOf({mkShrink, false, 2}, "", {}).front()).Empty());

@@ -139,14 +139,17 @@ void TStyledText::SetText(const QString& txt, const TTextLook& look)
     record.FontSize = look.Font.Size;
     record.FontStyle = look.Font.Style;
     record.nOptimize = look.Smooth ? 3 : 0;
-    if (qzImg->LayerCount < 2) {
+    const bool first = qzImg->LayerCount < 2;
+    if (first) {
         RequireMemory(CreateTextLayer(*qzImg, 0, 0, record));
     } else {
         qzImg->Layers[1].nFont = record;
         RequireMemory(ReDrawTextLayer(*qzImg, 1));
     }
-    if (!QFileInfo(look.StyleFile).isFile() || !LoadLayerStyle(*qzImg, 1, look.StyleFile))
-        RequireMemory(RefLayerStyle(*qzImg, 1));
+    if (QFileInfo(look.StyleFile).isFile())
+        LoadLayerStyle(*qzImg, 1, look.StyleFile);
+    // Loading keeps the bitmaps of effects that have the same size, though the text is another.
+    RequireMemory(first || RefLayerStyle(*qzImg, 1));
 }
 
 void TStyledText::MoveTo(TPoint place)
