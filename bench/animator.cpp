@@ -3,6 +3,7 @@
 #include "animation/gif_files.h"
 #include "animation/history.h"
 #include "animation/pictures.h"
+#include "animation/playing.h"
 #include "animation/slimming.h"
 #include "copy.h"
 #include "platform/numbers.h"
@@ -106,6 +107,24 @@ static void AnimationCompose(benchmark::State& state)
             benchmark::DoNotOptimize(GetDHBitmap(amn, i));
 }
 
+// Every second frame is deleted, and each only adds to those before it. Four times as many take four times
+// as long here, too.
+static void AnimationThinOut(benchmark::State& state)
+{
+    TAnimation amn{640, 360}, thin = amn;
+    while (amn.FrameCnt() < state.range()) {
+        TBitmap dot(640, 360);
+        dot.Pixels(amn.FrameCnt() % 360)[amn.FrameCnt() + 1] = {};
+        amn.AddBmp(std::move(dot), 4, true).nDisposal = dmNone;
+        if (amn.FrameCnt() % 2)
+            thin.Frames.push_back(amn.Selected());
+    }
+    for (auto _ : state) {
+        TAnimation kept = thin;
+        KeepPlaying(amn, kept);
+    }
+}
+
 #define IN_SECONDS(name) BENCHMARK(name)->Unit(benchmark::kSecond)->UseRealTime()->Iterations(2)
 IN_SECONDS(AnimationSave);
 IN_SECONDS(AnimationOpen);
@@ -115,5 +134,6 @@ IN_SECONDS(AnimationSlim);
 IN_SECONDS(AnimationRedraw);
 IN_SECONDS(AnimationHalve);
 IN_SECONDS(AnimationCompose)->Arg(100)->Arg(400);
+IN_SECONDS(AnimationThinOut)->Arg(100)->Arg(400);
 BENCHMARK(GifSave)->Unit(benchmark::kMillisecond)->Iterations(3);
 BENCHMARK(GifOpen)->Unit(benchmark::kMillisecond)->Iterations(3);

@@ -140,7 +140,7 @@ void TAnimation::ReSetAmnSize(int NewWidth, int NewHeight, bool useHighZoom, con
         if (work.OnProgress)
             work.OnProgress(FrameCnt(), i + 1);
     }
-    KeepPlaying({}, resized);
+    KeepPlaying({}, resized, work);
     *this = std::move(resized);
 }
 

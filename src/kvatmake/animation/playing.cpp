@@ -145,11 +145,13 @@ bool OnlyReplacesPictures(const TAnimation& before, const TAnimation& amn, const
 // Makes frame `index` play like the picture. The frames before it play as they did.
 void Mend(TAnimation& amn, int index, const TShown& picture, TPlayer& player)
 {
-    const auto plays = [&] { return LooksLike(player.Play(amn, index), picture); };
-    if (plays())
-        return;
     TAmnrcd& frame = amn.Frames[index];
     TAmnrcd* const previous = index > 0 ? &amn.Frames[index - 1] : nullptr;
+    // Both frames may still change, so the player stops before them and only copies of it go on.
+    TShown shown = previous ? player.Play(amn, index - 1) : TShown();
+    const auto plays = [&] { return LooksLike(TPlayer(player).Play(amn, index), picture); };
+    if (plays())
+        return;
     if (previous && previous->Alone) { // so its disposal may be chosen freely
         const TDisposalMethod own = previous->nDisposal;
         for (const TDisposalMethod disposal : {dmNone, dmBackground, dmPrevious}) {
@@ -157,13 +159,13 @@ void Mend(TAnimation& amn, int index, const TShown& picture, TPlayer& player)
             if (plays())
                 return;
         }
-        previous->nDisposal = own;
+        // A whole frame needs nothing of the canvas, so playing can start with it.
+        previous->nDisposal = Covers(*previous, amn.Size()) ? dmBackground : own;
     }
     if (!frame.Alone)
         frame = Whole(frame, picture);
     if (!previous || plays())
         return;
-    TShown shown = player.Play(amn, index - 1);
     previous->nDisposal = dmBackground;
     if (!plays())
         *previous = Whole(*previous, std::move(shown));
@@ -332,7 +334,7 @@ TAmnrcd Whole(TAmnrcd frame, TShown picture)
     return frame;
 }
 
-void KeepPlaying(const TAnimation& before, TAnimation& amn)
+void KeepPlaying(const TAnimation& before, TAnimation& amn, const TWork& work)
 {
     const std::vector<int> origins = OriginsOf(before, amn);
     if (OnlyReplacesPictures(before, amn, origins))
@@ -350,9 +352,12 @@ void KeepPlaying(const TAnimation& before, TAnimation& amn)
         const TAmnrcd& frame = amn.Frames[i];
         const int now = names.With(under(), frame);
         const int wanted = frame.Alone ? names.With(0, frame) : origins[i] >= 0 ? played[origins[i]] : now;
-        if (now != wanted)
+        if (now != wanted) {
             Mend(amn, i, frame.Alone ? DrawnAlone(frame, amn.Size()) : oldplayer.Play(before, origins[i]),
                  player);
+            if (work.OnProgress)
+                work.OnProgress(amn.FrameCnt(), i + 1);
+        }
         ground = under();
         shown = wanted;
     }

@@ -57,5 +57,5 @@ TAmnrcd Whole(TAmnrcd frame, TShown picture);
 // Call it after frames of `before` were inserted, deleted, moved or made whole: the others then play as they
 // did. A frame that would not is made whole; if another frame would show in its clear pixels, that one gets
 // dmBackground. After pictures were only replaced, it does nothing: later frames show the new ones.
-void KeepPlaying(const TAnimation& before, TAnimation& amn);
+void KeepPlaying(const TAnimation& before, TAnimation& amn, const TWork& work = {});
 }

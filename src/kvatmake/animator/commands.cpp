@@ -38,7 +38,7 @@ bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation&)>& w
     return Perform(document.Main, status, [&] {
         TAnimation changed = document.Amn;
         work(changed);
-        KeepPlaying(document.Amn, changed);
+        KeepPlaying(document.Amn, changed, document.Main.Work());
         document.AddHistory();
         document.Amn = std::move(changed);
         document.Changed();

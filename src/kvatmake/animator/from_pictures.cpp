@@ -72,7 +72,7 @@ public:
                 throw TAnimationError("载入图片出错！");
         });
         const auto open = [&] {
-            KeepPlaying({}, amn);
+            KeepPlaying({}, amn, main.Work());
             main.NewDocument(std::move(amn));
         };
         if ((amn.Frames.empty() || Perform(main, status, open)) && whole)
