@@ -139,7 +139,9 @@ TEST_F(Commands, ChangeTheFramesAndAreUndone)
     for (const TCase& c : cases) {
         SCOPED_TRACE(c.handler);
         QGuiApplication::clipboard()->setImage(Filled(4, 3, 9).View().copy());
-        TForm2& document = Open(Numbered(3, 1));
+        TAnimation amn = Numbered(3, 1);
+        amn.Frames[2].nTransparent = true; // so that N51Click has something to do
+        TForm2& document = Open(amn);
         Click(c.handler, c.dialogs);
         EXPECT_EQ(DelaysOf(Amn()), c.delays);
         EXPECT_EQ(Amn().Selid, c.selected);
@@ -281,15 +283,41 @@ TEST_F(Commands, PropertiesChangeWithoutSnapshot)
     EXPECT_TRUE(document.docchanged && !document.UnDoHistory());
 }
 
-TEST_F(Commands, SlimmingThatCropsNothingSaysSoAndMarksOnlyRemovals)
+TEST_F(Commands, ThatChangeNothingRecordNoStep)
 {
-    TForm2& document = Open(Numbered(1));
+    // The last two frames are equal and indexed, as from a file.
+    TAnimation amn = Numbered(4, 2);
+    amn.Frames[2].nBmp = amn.Frames[3].nBmp =
+        ReduceColors(*amn.Frames[3].nBmp, TBitmap::SystemPalette(), false);
+    amn.Frames[2].nStop = 40;
+    TForm2& document = Open(amn);
+    QGuiApplication::clipboard()->setImage(In24Bits(*Amn().Selected().nBmp).View().copy());
+    for (const auto& [handler, dialogs] :
+         std::initializer_list<std::pair<const char*, QList<TUser>>>{{"N51Click", {}},
+                                                                     {"N32Click", {}},
+                                                                     {"S2Click", {Ok()}},
+                                                                     {"N50Click", {Ok()}},
+                                                                     {"N85Click", {}}}) {
+        SCOPED_TRACE(handler);
+        Click(handler, dialogs);
+        EXPECT_FALSE(document.docchanged || document.UnDoHistory());
+    }
+    EXPECT_EQ(Amn().Selid, 3); // the frame has moved all the same
+}
+
+TEST_F(Commands, SlimmingThatCropsNothingSaysSoAndRecordsOnlyRemovals)
+{
+    // The last frame needs the canvas that the second erases.
+    TAnimation amn = Numbered(3);
+    amn.Frames[2].nTransparent = true;
+    TForm2& document = Open(amn);
     Click("N45Click");
-    EXPECT_FALSE(document.docchanged);
+    EXPECT_FALSE(document.docchanged || document.UnDoHistory());
+    Amn().Frames.resize(1);
     Amn().AddBmp(*Amn().Selected().nBmp, 20);
     Click("N45Click");
     EXPECT_THAT(DelaysOf(Amn()), ElementsAre(30));
-    EXPECT_TRUE(document.docchanged);
+    EXPECT_TRUE(document.docchanged && document.UnDoHistory());
     EXPECT_EQ(messages.size(), 2);
 }
 

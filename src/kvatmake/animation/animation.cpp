@@ -17,6 +17,11 @@ TFramePicture::TFramePicture(TBitmap picture) : bitmap(std::make_shared<const TB
     serial = ++count;
 }
 
+bool operator==(const TFramePicture& a, const TFramePicture& b)
+{
+    return a.serial == b.serial || (a->SameSize(*b) && LooksLike({In24Bits(*a)}, {In24Bits(*b)}));
+}
+
 TColor TAmnrcd::KeyColor() const
 {
     const auto [x, y] = nBackColor;

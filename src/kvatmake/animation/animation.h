@@ -27,6 +27,8 @@ public:
     const TBitmap& operator*() const { return *bitmap; }
     const TBitmap* operator->() const { return bitmap.get(); }
     uint64_t Serial() const { return serial; } // only its copies have the same
+    // Whether the pixels have the same colours, in any depth.
+    friend bool operator==(const TFramePicture& a, const TFramePicture& b);
 
 private:
     std::shared_ptr<const TBitmap> bitmap;
@@ -61,6 +63,8 @@ struct TAmnrcd
     TFramePicture nBmp = {};
     // Only while a command works: no earlier frame may show in this one. See KeepPlaying.
     bool Alone = false;
+
+    friend bool operator==(const TAmnrcd&, const TAmnrcd&) = default;
 
     TColor KeyColor() const;                                     // black for a point outside the picture
     TRect Box() const { return nBmp->Box().Moved(nLeft, nTop); } // on the canvas

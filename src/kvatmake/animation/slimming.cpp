@@ -135,6 +135,8 @@ bool SlimFrames(TAnimation& amn, const TWork& work)
         }
         ++place;
     }
+    if (!cropped && amn.FrameCnt() == count)
+        amn = old; // another disposal alone makes the file no smaller
     return cropped;
 }
 

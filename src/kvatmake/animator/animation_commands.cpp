@@ -155,14 +155,10 @@ static void A4Click(TForm2& document)
 // Animation > Slim
 static void N45Click(TForm2& document)
 {
-    const bool changed = document.docchanged;
-    const int count = document.Amn.FrameCnt();
     bool cropped = false;
     const auto slim = [&](TAnimation& amn) { cropped = SlimFrames(amn, document.Main.Work()); };
-    if (!ChangeAnimation(document, slim, "正在压缩动画...") || cropped)
-        return;
-    document.docchanged = changed || document.Amn.FrameCnt() != count;
-    ShowMessage(&document.Main, "动画减肥功能现在只能用于减小背景不透明的动画的体积。");
+    if (ChangeAnimation(document, slim, "正在压缩动画...") && !cropped)
+        ShowMessage(&document.Main, "动画减肥功能现在只能用于减小背景不透明的动画的体积。");
 }
 
 // Animation > Redraw whole frames

@@ -39,6 +39,9 @@ bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation&)>& w
         TAnimation changed = document.Amn;
         work(changed);
         KeepPlaying(document.Amn, changed, document.Main.Work());
+        if (changed.Size() == document.Amn.Size() && changed.FrameLoopCnt == document.Amn.FrameLoopCnt &&
+            changed.Frames == document.Amn.Frames)
+            return document.Select(changed.Selid);
         document.AddHistory();
         document.Amn = std::move(changed);
         document.Changed();

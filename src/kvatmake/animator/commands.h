@@ -28,7 +28,8 @@ bool Perform(TForm1& main, const QString& status, const std::function<void()>& w
 
 // Performs the work on a copy; meanwhile document.Amn still holds the frames as they were. On success all
 // frames that the work did not change play as before (KeepPlaying); it records the snapshot, takes the copy,
-// marks the document changed and refreshes all. On failure nothing has changed.
+// marks the document changed and refreshes all. When the copy is still the same, it only takes the selection.
+// On failure nothing has changed.
 bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation& amn)>& work,
                      const QString& status = Processing);
 
