@@ -297,6 +297,7 @@ TEST_F(Commands, ThatChangeNothingRecordNoStep)
                                                                      {"N32Click", {}},
                                                                      {"S2Click", {Ok()}},
                                                                      {"N50Click", {Ok()}},
+                                                                     {"N50Click", {Cancel}},
                                                                      {"N85Click", {}}}) {
         SCOPED_TRACE(handler);
         Click(handler, dialogs);

@@ -121,7 +121,7 @@ static void N50Click(TForm2& document)
 {
     TForm18 dialog(&document.Main, document.Amn.Size());
     if (ShowDialog(dialog) != QDialog::Accepted)
-        return document.Changed(); // Cancel counts as a change too
+        return;
     ChangeAnimation(document, [&](TAnimation& amn) {
         const TSize old = amn.Size();
         amn.AWidth = dialog.SpinEdit1->Value();
