@@ -301,6 +301,17 @@ TEST_F(Text, StandsInSpace)
     EXPECT_NEAR(Ink(), ink / 2, ink / 10);
 }
 
+TEST_F(Text, TurnsSidewaysThoughSomeEdgesAreNearlyLevel)
+{
+    TkvFont font = Font("文字层", ts3D);
+    SetText(font.FontName, "楷体");
+    for (const int degrees : {15, 30, 45, 60, 75}) {
+        Settxt3DSet(layer.nGraphic, {30, 0, degrees, 0, false, false});
+        Draw(font);
+        EXPECT_TRUE(Touches()) << degrees;
+    }
+}
+
 TEST_F(Text, ShowsLightAndMetalAlsoOnBlackLetters)
 {
     TkvFont font = Font("回", ts3D);

@@ -62,7 +62,8 @@ struct TWall
 
 struct TFace
 {
-    QPainterPath path;
+    QList<QPolygonF> outlines;
+    QRectF reach;
     TColor color;
 };
 
@@ -86,6 +87,8 @@ public:
                 first = std::max(first, wall.first[i].At(y));
                 last = std::min(last, wall.last[i].At(y));
             }
+            if (first > last) // beside a nearly level edge, `first` may be too large for an int
+                continue;
             const size_t row = size_t(y - box.top()) * box.width() - box.left();
             const double start = wall.near.At(y);
             for (int x = int(first) + (int(first) < first); x <= last; ++x) {
@@ -101,14 +104,18 @@ public:
     // light(place) gives the colour at a sample. It is called once for each pixel.
     template <class F> void Draw(const TFace& face, F&& light)
     {
-        const QRect reach = face.path.boundingRect().toAlignedRect() & box;
-        if (reach.isEmpty())
+        if ((face.reach.toAlignedRect() & box).isEmpty())
             return;
+        // Qt changes a path, and with it all copies, while it is first read. Threads cannot share one.
+        QPainterPath path;
+        path.setFillRule(Qt::WindingFill);
+        for (const QPolygonF& outline : face.outlines)
+            path.addPolygon(outline);
         QImage covered(box.size(), QImage::Format_RGB32);
         covered.fill(Qt::black);
         QPainter painter(&covered);
         painter.translate(-box.topLeft());
-        painter.fillPath(face.path, Qt::white);
+        painter.fillPath(path, Qt::white);
         painter.end();
         ForPixels([&](QPoint pixel, auto&& samples) {
             std::optional<TPixel> color;
@@ -297,10 +304,11 @@ void TSolid::Draw(TPaper& paper) const
     for (const TLetterBody& letter : letters) {
         if (normal.isNull())
             break;
-        TFace& face = faces.emplace_back(TFace{{}, letter.color});
-        face.path.setFillRule(Qt::WindingFill);
-        for (const QPolygonF& outline : letter.outlines)
-            face.path.addPolygon(plane.map(outline));
+        TFace& face = faces.emplace_back(TFace{{}, {}, letter.color});
+        for (const QPolygonF& outline : letter.outlines) {
+            face.outlines << plane.map(outline);
+            face.reach |= face.outlines.last().boundingRect();
+        }
     }
 
     const QRect all(0, 0, paper.colors.Width(), paper.colors.Height());
