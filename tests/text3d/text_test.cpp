@@ -175,6 +175,16 @@ TEST_F(Text, DoesNotDependOnWhatWindowsDrewBefore)
     EXPECT_TRUE(Same(layer.mark8, first));
 }
 
+TEST_F(Text, MayHaveTenThousandPoints)
+{
+    TkvFont font = Font("春");
+    font.FontSize = 10000;
+    double width = 0;
+    for (int i = 0; i < 8200; ++i) // drawing glyphs at a growing scale used to crash after 8139 texts
+        width = Paragraphs(font, "春", true)[0].Length(0);
+    EXPECT_NEAR(width, 13333, 1);
+}
+
 TEST_F(Text, AlignsItsLines)
 {
     TkvFont font = Font("回回回\n回");

@@ -58,8 +58,10 @@ void ClearOffset(const QGlyphRun& run)
     constexpr unsigned Steps = 4096; // each way
     static thread_local unsigned count = 0;
     const unsigned across = count % Steps + 1, down = count++ / Steps % Steps + 1;
-    run.rawFont().alphaMapForGlyph(run.glyphIndexes().value(0), QRawFont::PixelAntialiasing,
-                                   QTransform::fromScale(across / 65536.0, down / 65536.0));
+    QRawFont face = run.rawFont();
+    face.setPixelSize(16); // scaled, the glyph never exceeds one pixel; Qt fails on large ones
+    face.alphaMapForGlyph(run.glyphIndexes().value(0), QRawFont::PixelAntialiasing,
+                          QTransform::fromScale(across / 65536.0, down / 65536.0));
 }
 
 QPainterPath Outline(const QTextLine& line, int from, int to, QPointF start)
