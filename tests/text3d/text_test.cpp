@@ -232,6 +232,14 @@ TEST_F(Text, SpreadsEvenlyAroundACircle)
         EXPECT_NEAR(Ink(box), quarter, quarter / 20);
 }
 
+TEST_F(Text, StaysSmallOnACircleWhenItsLettersOverlap)
+{
+    TkvFont font = Font(QString(120, u'回'), tsCircle);
+    font.FontStyle = fsUnderline;
+    layer.nGraphic.pts[0].x = -100;
+    EXPECT_LT(Draw(font).width, 200);
+}
+
 TEST_F(Text, IsDrawnAnewWhenTheLayerTurns)
 {
     TBitmap upright = layer.mark8;

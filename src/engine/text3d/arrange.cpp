@@ -146,7 +146,8 @@ TLine OneLine(const TkvFont& font, QString text)
 // read from inside.
 TArranged Ring(const TLine& line, double gap, double radius, double start, bool inside)
 {
-    const double degree = std::max(radius, 1.0) * pi / 180, whole = line.Length(gap);
+    radius = std::max(radius, 1.0); // narrow gaps could even make it negative
+    const double degree = radius * pi / 180, whole = line.Length(gap);
     double rise = 0; // of the largest letter
     for (const TLetter& letter : line.letters)
         rise = std::max(rise, -2 * letter.Middle());
