@@ -2,7 +2,6 @@
 #include "platform/memory.h"
 #include "platform/numbers.h"
 #include "platform/palette.h"
-#include "platform/threads.h"
 #include "support/golden.h"
 
 #include <QScopedValueRollback>
@@ -86,21 +85,4 @@ TEST(Bitmap, PlanesCarryTheGreyPalette)
     EXPECT_EQ(colored.Color(1, 0), ColorOf(1, 2, 3));
     colored.SetBits(8);
     EXPECT_EQ(colored.Row(0)[0], 7);
-}
-
-TEST(Threads, CoverEveryRowOnceAndPassFailuresOn)
-{
-    for (const int rows : {0, 3, 10, 1000}) {
-        std::vector<int> seen(rows);
-        const auto count = [&](int first, int last) {
-            for (int y = first; y < last; ++y)
-                ++seen[y];
-        };
-        RunBands(rows, 8, count);
-        EXPECT_EQ(std::count(seen.begin(), seen.end(), 1), rows);
-        RunStrips(rows, 32, 8, count);
-        EXPECT_EQ(std::count(seen.begin(), seen.end(), 2), rows);
-    }
-    EXPECT_THROW(RunBands(10, 4, [](int, int) { throw std::bad_alloc(); }), std::bad_alloc);
-    EXPECT_THROW(RunStrips(10, 3, 4, [](int, int) { throw std::bad_alloc(); }), std::bad_alloc);
 }

@@ -5,17 +5,17 @@
 #include <QThread>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <exception>
-#include <system_error>
 #include <thread>
-#include <vector>
 
 void RunBands(int rows, int n, const std::function<void(int first, int last)>& work)
 {
-    n = std::clamp(n, 1, 16);
+    constexpr int Most = 16;
+    n = std::clamp(n, 1, Most);
     const int height = rows / n;
-    std::vector<std::exception_ptr> failures(n);
+    std::array<std::exception_ptr, Most> failures;
     const auto band = [&](int i) {
         const int first = i * height, last = i == n - 1 ? rows : first + height;
         if (first >= last)
@@ -27,12 +27,11 @@ void RunBands(int rows, int n, const std::function<void(int first, int last)>& w
         }
     };
     {
-        std::vector<std::jthread> workers;
-        workers.reserve(n);
+        std::array<std::jthread, Most> workers;
         for (int i = 0; i < n - 1 && height > 0; ++i) {
             try {
-                workers.emplace_back(band, i);
-            } catch (const std::system_error&) {
+                workers[i] = std::jthread(band, i);
+            } catch (const std::exception&) { // no thread is left, or no memory for one
                 band(i);
             }
         }
