@@ -128,6 +128,17 @@ TEST_F(BlursAndWarps, ADroppedHandleKeepsItsPlaceInThePictureWhenTheWindowIsResi
     EXPECT_EQ(Layer().mark8.Row(39)[0], 255);
 }
 
+TEST_F(BlursAndWarps, ALayerWithoutPixelsCannotBeDistorted) // a file may hold one
+{
+    Load("P(3,3)");
+    Layer().Data = {};
+    Layer().mark8 = {};
+    MessageAnswer = TAnswers::OfMessage;
+    DialogAnswer = [](QDialog&) { return ADD_FAILURE(), int(QDialog::Rejected); };
+    Run("N461Click");
+    EXPECT_EQ(Steps(), QStringList());
+}
+
 TEST(BezierPatch, AControlPointPullsByItsWeightAndLeavesNoGaps)
 {
     TBezierPatch patch{.JDV = 14, .JDH = 6};

@@ -267,6 +267,10 @@ private:
                 return;
             const auto full = FullDocument();
             full->CurrID = monkey.Below(full->LayerCount);
+            if (monkey.Chance(20)) { // a file may hold a layer without pixels
+                full->CurrentLayer().Data = {};
+                full->CurrentLayer().mark8 = {};
+            }
             full->SelRgn.nSeled = monkey.Chance(50);
             TakePlace(*img, *full);
             ShowChanges(*document, chCanvas);

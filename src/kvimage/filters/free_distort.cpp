@@ -1,5 +1,6 @@
 // Effects > Distort > Free distort: the layer on a surface whose control points the user moves.
 
+#include "docwindow/document_window.h"
 #include "filters/frame.h"
 #include "platform/numbers.h"
 #include "raster/planes.h"
@@ -190,6 +191,16 @@ private:
     TPatchView* const view = new TPatchView(this, layer);
 };
 
-const TCommands commands{{"N461Click", DialogFilter<TForm110>(Reshaping("任意扭曲"))}};
+void N461Click(TForm1& main)
+{
+    const TFilter filter = Reshaping("任意扭曲");
+    TForm2* const document = FilterDocument(main, filter);
+    if (!document || document->qzImg->CurrentLayer().Data.Empty()) // a file may hold a layer without pixels
+        return;
+    TPreviewSession layer(*document, filter);
+    TForm110(layer).Run();
+}
+
+const TCommands commands{{"N461Click", N461Click}};
 }
 }
