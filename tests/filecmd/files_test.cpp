@@ -614,6 +614,33 @@ TEST_F(Files, AFolderTypedForSavingLeavesRoomForTheName)
     EXPECT_EQ(name->text(), "a.png");
 }
 
+TEST_F(Files, OnlyPathsAreProposedAndOnlyForOpening)
+{
+    for (const char* file : {"a.png", "我的.png"})
+        Write(file, "1");
+    for (const auto mode : {QFileDialog::AcceptOpen, QFileDialog::AcceptSave}) {
+        TFileDialog dialog(&main, {}, OpenTypes(), mode);
+        dialog.setDirectory(folder.path());
+        dialog.show();
+        auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit");
+        QWidget* const proposals = name->completer()->popup();
+        const auto proposes = [&](const QString& typed) {
+            name->clear();
+            QTest::keyClicks(name, typed);
+            return QTest::qWaitFor([&] { return proposals->isVisible(); }, 300);
+        };
+        EXPECT_EQ(proposes(folder.path() + "/"), mode == QFileDialog::AcceptOpen);
+        QInputMethodQueryEvent query(Qt::ImEnabled);
+        QCoreApplication::sendEvent(proposals, &query);
+        EXPECT_TRUE(query.value(Qt::ImEnabled).toBool());
+        QInputMethodEvent word;
+        word.setCommitString("我");
+        QCoreApplication::sendEvent(proposals, &word);
+        EXPECT_EQ(name->text(), Path("我"));
+        EXPECT_FALSE(proposes("a"));
+    }
+}
+
 TEST_F(Files, TheNameFieldTellsWhichFileIsReplaced)
 {
     for (const char* file : {"a.png", "b.png"})

@@ -60,8 +60,41 @@ QList<QUrl> WithUserFolders(QList<QUrl> places)
     return places;
 }
 
+// The list of proposals takes the focus while it is open. With this filter an input method still writes to
+// the name field.
+class TWritesToName : public QObject
+{
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const bool writes = event->type() == QEvent::InputMethodQuery || event->type() == QEvent::InputMethod;
+        if (writes)
+            QCoreApplication::sendEvent(parent(), event);
+        return writes;
+    }
+};
+
+// Proposes only what the list of files does not show: the way to a file in another folder.
+void ProposePaths(const QFileDialog& dialog)
+{
+    auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit");
+    QCompleter* const proposals = name->completer();
+    auto* const writes = new TWritesToName(name);
+    const auto propose = [=, files = proposals->model()](const QString& typed) {
+        proposals->setModel(typed.contains('/') ? files : nullptr);
+        proposals->popup()->installEventFilter(writes); // again, to come before the filter of QCompleter
+    };
+    propose({});
+    if (dialog.acceptMode() == QFileDialog::AcceptOpen)
+        QObject::connect(name, &QLineEdit::textEdited, proposals, propose);
+}
+
 void Furnish(QFileDialog& dialog)
 {
+    ProposePaths(dialog);
     dialog.setSidebarUrls(WithUserFolders(dialog.sidebarUrls()));
     auto* details = dialog.findChild<QTreeView*>("treeView");
     for (const int column : {1, 2, 3})
