@@ -147,6 +147,50 @@ TEST_F(TextTools, RichFormatsSurviveLineBreaksAndCancelTakesBackADrag)
     EXPECT_EQ(main.ToolCode(), tcRichText);
 }
 
+TEST_F(TextTools, ThePictureWaitsUntilAWordIsComposed)
+{
+    DialogAnswer = [this](QDialog& dialog) {
+        auto* const editor = dialog.findChild<QPlainTextEdit*>();
+        const auto redraws = [&](const QString& letters, const QString& chosen) {
+            QInputMethodEvent word(letters, {});
+            word.setCommitString(chosen);
+            QCoreApplication::sendEvent(editor, &word);
+            img->ShowBmp.Fill(0x55);
+            const QImage marked = Picture();
+            QCoreApplication::processEvents();
+            return Picture() != marked;
+        };
+        dialog.show();
+        QCoreApplication::processEvents();
+        EXPECT_TRUE(redraws("n", {})); // it replaces the selected text
+        EXPECT_FALSE(redraws("ni", {}));
+        EXPECT_TRUE(redraws({}, "你"));
+        return Ok(dialog);
+    };
+    Click(tcText);
+    EXPECT_EQ(TextOf(img->Layers[1].nFont.nText), "你");
+}
+
+TEST_F(TextTools, TypingGoesOnAfterAChoiceOfTheSizeAndAfterADrag)
+{
+    Click(tcRichText);
+    auto* const size = Rich()->findChild<QComboBox*>("CB2");
+    const auto* const editor = Rich()->findChild<QTextEdit*>();
+    size->setFocus();
+    QTest::keyClick(size, Qt::Key_Return);
+    EXPECT_TRUE(Rich()->isVisible());
+    EXPECT_EQ(Rich()->focusWidget(), editor);
+
+    const auto typing = [&] { return QApplication::focusWidget() == editor; };
+    document->activateWindow();
+    Drag({50, 50}, {50, 50});
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(typing()); // the document keeps the keys for moving the view
+    Drag({50, 50}, {80, 50});
+    EXPECT_TRUE(QTest::qWaitFor(typing));
+    Rich()->reject();
+}
+
 TEST_F(TextTools, AMereOkKeepsEffectsOpacityAndMovedFreeLetters)
 {
     DialogAnswer = [](QDialog& dialog) {

@@ -37,7 +37,11 @@ public:
         Fill(Draft.Layer());
         ShowArrangement();
 
-        connect(Edit1, &QPlainTextEdit::textChanged, this, [this] { Changed(); });
+        // The signal also comes at each letter that is being composed.
+        connect(Edit1, &QPlainTextEdit::textChanged, this, [this, last = Edit1->toPlainText()]() mutable {
+            if (const QString text = Edit1->toPlainText(); std::exchange(last, text) != text)
+                Changed();
+        });
         connect(Start, &QComboBox::currentIndexChanged, this, [this] { ShowArrangement(); });
         connect(Cb3, &QComboBox::currentIndexChanged, this, [this] {
             ShowArrangement();

@@ -298,6 +298,7 @@ private:
         Draft.Document.FinishTool();
         if (on) {
             refusing.emplace();
+            place = PlaceOfText();
             qApp->installEventFilter(this);
         } else {
             refusing.reset();
@@ -316,6 +317,14 @@ private:
                target->inherits("QMdi::ControllerWidget");
     }
 
+    TPoint PlaceOfText() const { return {Draft.Layer().lx, Draft.Layer().ly}; }
+
+    void TypeOn()
+    {
+        activateWindow();
+        RichEdit1->setFocus();
+    }
+
     bool eventFilter(QObject* target, QEvent* event) override
     {
         const auto outside = [&] {
@@ -330,9 +339,18 @@ private:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
             return outside() && !MayClick(target, static_cast<QMouseEvent&>(*event));
+        case QEvent::MouseButtonRelease:
+            if (const TPoint before = std::exchange(place, PlaceOfText()); place != before)
+                TypeOn();
+            return false;
         case QEvent::Wheel:
             return outside() && !IsWithin(target, &Draft.Document) && !IsWithin(target, &main.Navigator());
         case QEvent::KeyPress:
+            if (const int key = static_cast<QKeyEvent&>(*event).key();
+                target == CB2 && (key == Qt::Key_Return || key == Qt::Key_Enter)) {
+                TypeOn();
+                return true;
+            }
             return outside() && !(static_cast<QKeyEvent&>(*event).key() == Qt::Key_Space &&
                                   IsWithin(target, &Draft.Document));
         case QEvent::KeyRelease: // Alt would open the menu bar
@@ -352,6 +370,7 @@ private:
     TForm1& main;
     const int oldToolID;
     std::optional<TRefuseRequests> refusing;
+    TPoint place; // of the text, after the last release of the mouse
     QTextEdit* RichEdit1;
     QComboBox* ComboBox4;
     QCheckBox *SpeedButton6, *SpeedButton7;
