@@ -39,6 +39,16 @@ inline bool IsCut(const QWidget& control)
     return false;
 }
 
+// Whether an input method would write into a field that refuses its words.
+inline bool ComposesInVain(const QWidget& control)
+{
+    const auto* const edit = qobject_cast<const QLineEdit*>(&control);
+    QString word = "字";
+    int end = 1;
+    return edit && edit->validator() && edit->validator()->validate(word, end) == QValidator::Invalid &&
+           edit->inputMethodQuery(Qt::ImEnabled) != QVariant(false);
+}
+
 // Shows the dialog and lists the rules that it breaks. Those of Qt's own making are not judged.
 inline QStringList LookFaults(QDialog& dialog)
 {
@@ -63,6 +73,7 @@ inline QStringList LookFaults(QDialog& dialog)
         if (control->window() != &dialog || !control->isVisible())
             continue;
         expect(!IsCut(*control), control->objectName() + " is cut");
+        expect(!ComposesInVain(*control), control->objectName() + " composes words that it refuses");
         if (auto* button = qobject_cast<QPushButton*>(control); button && button->autoDefault())
             closers << button;
     }

@@ -152,6 +152,7 @@ TEST(HexEdit, AlwaysHoldsSixDigits)
     EXPECT_EQ(edit.text(), "FFFFFF");
     QTest::keyClicks(&edit, "12");
     EXPECT_EQ(edit.text(), "12FFFF");
+    EXPECT_EQ(edit.inputMethodQuery(Qt::ImEnabled), false); // "ff" would be composed
 }
 
 TEST(LongWork, LetsWindowsPaintAndHoldsUpTheRest)

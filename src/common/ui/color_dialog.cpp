@@ -33,11 +33,10 @@ public:
 };
 }
 
-THexEdit::THexEdit(QWidget* parent) : QLineEdit("FFFFFF", parent)
+THexEdit::THexEdit(QWidget* parent) : TDigitEdit("FFFFFF", parent)
 {
     setObjectName("Edit1");
     setValidator(new TSixDigits(this));
-    setAttribute(Qt::WA_InputMethodEnabled, false); // a to f are digits here
 }
 
 TColor THexEdit::Color() const

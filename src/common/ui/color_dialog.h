@@ -1,14 +1,13 @@
 #pragma once
 
 #include "ui/color_swatch.h"
-
-#include <QLineEdit>
+#include "ui/digit_edit.h"
 
 #include <functional>
 #include <span>
 
 // A field for a web colour. It always holds six hexadecimal digits, which typing overwrites.
-class THexEdit : public QLineEdit
+class THexEdit : public TDigitEdit
 {
     Q_OBJECT
 public:

@@ -1,6 +1,7 @@
 #pragma once
 // Controls under their object names, each made in one call.
 
+#include "ui/digit_edit.h"
 #include "ui/spin_edit.h"
 #include "ui/track_bar.h"
 
@@ -8,7 +9,6 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLabel>
-#include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QRegularExpressionValidator>
@@ -66,7 +66,7 @@ inline QLineEdit* Edit(QWidget* parent, const QString& name, const QString& text
 // A field that takes digits and decimal points.
 inline QLineEdit* NumberEdit(QWidget* parent, const QString& name, const QString& text = {})
 {
-    QLineEdit* const edit = Edit(parent, name, text);
+    auto* const edit = Named(new TDigitEdit(text, parent), name);
     edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), edit));
     return edit;
 }

@@ -11,7 +11,7 @@ static QWidget* MakeField(QWidget* parent, const QString& name, const TRange& ra
     if (range.Decimals == 0) {
         field = Spin(parent, name, range.Min, range.Max, range.Value);
     } else {
-        QLineEdit* const edit = Edit(parent, name);
+        auto* const edit = Named(new TDigitEdit(parent), name);
         const QRegularExpression number(range.Min < 0 ? "-?[0-9.]*" : "[0-9.]*");
         edit->setValidator(new QRegularExpressionValidator(number, edit));
         field = edit;

@@ -1,12 +1,14 @@
 #include "ui/spin_edit.h"
 
-#include <QLineEdit>
+#include "ui/digit_edit.h"
+
 #include <QRegularExpression>
 #include <QStyleOptionSpinBox>
 
 TSpinEdit::TSpinEdit(QWidget* parent, int min, int max, int value)
     : QAbstractSpinBox(parent), min(min), max(max)
 {
+    setLineEdit(new TDigitEdit(this));
     SetValue(value);
     connect(lineEdit(), &QLineEdit::textChanged, this, &TSpinEdit::Changed);
 }

@@ -30,6 +30,7 @@ TFontGroup::TFontGroup(QWidget* parent, const QString& caption, int size)
 {
     Cb1->setCurrentText(TFont().Name);
     Cb2->setEditable(true);
+    Cb2->setLineEdit(new TDigitEdit(this));
     Cb2->setInsertPolicy(QComboBox::NoInsert);
     Cb2->setCompleter(nullptr);
     for (QComboBox* list : std::initializer_list<QComboBox*>{Cb1, Cb2, CorBox}) {

@@ -114,7 +114,10 @@ private:
 class TDateEdit : public QDateEdit
 {
 public:
-    using QDateEdit::QDateEdit;
+    explicit TDateEdit(QWidget* parent) : QDateEdit(QDate::currentDate(), parent)
+    {
+        setLineEdit(new TDigitEdit(this));
+    }
 
 private:
     void keyPressEvent(QKeyEvent* event) override
@@ -136,7 +139,7 @@ private:
 
 QWidget* DateField(QWidget* parent, const std::function<void(QDate)>& changed)
 {
-    auto* field = Named(new TDateEdit(QDate::currentDate(), parent), "DateTimePicker1");
+    auto* field = Named(new TDateEdit(parent), "DateTimePicker1");
     field->setDateRange({FirstCalendarYear, 1, 1}, {LastCalendarYear, 12, 31});
     field->setDisplayFormat("yyyy-MM-dd");
     field->setCalendarPopup(true);

@@ -285,7 +285,7 @@ TForm34::TForm34(QWidget* parent) : TDialog(parent, "旋转选区")
 
 TForm115::TForm115(QWidget* parent) : TDialog(parent, "放大或缩小选区")
 {
-    Edit1 = Edit(this, "Edit1", "100");
+    Edit1 = Named(new TDigitEdit("100", this), "Edit1");
     Body->addWidget(Row({Text(this, "Label1", "缩放比例:"), Edit1, Text(this, "Label2", "%")}));
 }
 

@@ -19,7 +19,7 @@ namespace kvimage
 {
 static QLineEdit* LevelEdit(QWidget* parent, const QString& name)
 {
-    QLineEdit* const edit = Edit(parent, name);
+    auto* const edit = Named(new TDigitEdit(parent), name);
     edit->setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9]{0,3}"), edit));
     edit->setFixedWidth(68);
     return edit;

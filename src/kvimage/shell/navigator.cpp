@@ -66,10 +66,10 @@ void TThumbnail::mouseMoveEvent(QMouseEvent* event)
 namespace
 {
 // Shows no more decimals of the zoom than fit, unless the user types in it.
-class TZoomEdit : public QLineEdit
+class TZoomEdit : public TDigitEdit
 {
 public:
-    explicit TZoomEdit(QWidget* parent) : QLineEdit("100", parent)
+    explicit TZoomEdit(QWidget* parent) : TDigitEdit("100", parent)
     {
         setValidator(new QRegularExpressionValidator(QRegularExpression("[0-9.]*"), this));
     }

@@ -95,6 +95,7 @@ TTextDialog::TTextDialog(QWidget* parent, const QString& caption, TTextDraft dra
         if (i != img.CurrID && !img.Layers[i].IsAdjustment())
             Widths->addItem(QString::number(img.Layers[i].Width()) + " (" + img.Layers[i].nName + ")");
     Widths->setEditable(true);
+    Widths->setLineEdit(new TDigitEdit(this));
     Widths->setInsertPolicy(QComboBox::NoInsert);
     Widths->setCompleter(nullptr);
     if (!Draft.IsNew)
