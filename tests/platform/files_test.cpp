@@ -13,7 +13,10 @@
 #include <QTemporaryDir>
 
 #include <csignal>
+#include <map>
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <sys/resource.h>
 
 #include <stdexcept>
@@ -55,6 +58,30 @@ TEST(Files, OfSessionsStayUntilTheirProcessEnds)
     EXPECT_TRUE(QFile::exists(snapshot));
 }
 
+// Others may write in the parent folder.
+TEST(Files, OfSessionsAreDeletedOnlyWhereTheyAreOurs)
+{
+    const QTemporaryDir folder, others;
+    const QString parent = folder.path() + '/', document = "~kvimageAAAAAA/letter.txt";
+    ASSERT_TRUE(QDir(parent).mkpath("~kvimageAAAAAA/~kvimagetemp") && ReplaceFile(parent + document, "x"));
+    ASSERT_TRUE(ReplaceFile(others.filePath("~kvimagetemp0.tmp"), "x") &&
+                QFile::link(others.path(), parent + "~kvimageBBBBBB") &&
+                QFile::link(others.path(), parent + "~kvimageAAAAAA/~kvimagetemp1.tmp"));
+    MakeSessionFolder(parent);
+    EXPECT_TRUE(QFile::exists(parent + document));
+    EXPECT_TRUE(QFile::exists(others.filePath("~kvimagetemp0.tmp")));
+    EXPECT_FALSE(QFileInfo(parent + "~kvimageAAAAAA/~kvimagetemp1.tmp").isSymLink());
+
+    // Another program may never let go of the parent's lock.
+    const QString left = parent + "~kvimageCCCCCC";
+    ASSERT_TRUE(QDir().mkpath(left));
+    const int held = open(QFile::encodeName(parent), O_RDONLY);
+    ASSERT_EQ(flock(held, LOCK_EX), 0);
+    EXPECT_TRUE(MakeSessionFolder(parent).startsWith(parent + "~kvimage"));
+    EXPECT_TRUE(QFile::exists(left));
+    close(held);
+}
+
 TEST(Files, AreFoundInAnyLetterCaseAndListedByName)
 {
     const QTemporaryDir folder;
@@ -67,6 +94,20 @@ TEST(Files, AreFoundInAnyLetterCaseAndListedByName)
     EXPECT_THAT(GetFileList(folder.path() + "\\mask\\*.bmp"),
                 ElementsAre("100.bmp", "8.bmp", "A.bmp", "b.BMP"));
     EXPECT_THAT(GetFileList(folder.path() + "/mask/*.*", QDir::Dirs), ElementsAre("Soft"));
+}
+
+TEST(Files, AreReadOnlyWhenTheyAreFiles)
+{
+    const QTemporaryDir folder;
+    ASSERT_EQ(mkfifo(QFile::encodeName(folder.filePath("pipe.png")), 0600), 0);
+    ASSERT_TRUE(QFile::link("/dev/zero", folder.filePath("zeros.png")));
+    ASSERT_TRUE(ReplaceFile(folder.filePath("a.png"), "x") &&
+                QFile::link(folder.filePath("a.png"), folder.filePath("link.png")));
+    for (const auto& [name, readable] :
+         std::map<const char*, bool>{{"pipe.png", false}, {"zeros.png", false}, {"link.png", true}}) {
+        QFile file(folder.filePath(name));
+        EXPECT_EQ(OpenToRead(file), readable) << name;
+    }
 }
 
 TEST(Files, TellTheirFacts)

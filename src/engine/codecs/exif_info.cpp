@@ -1,6 +1,7 @@
 #include "codecs/exif_info.h"
 
 #include "codecs/bytes.h"
+#include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/texts.h"
 
@@ -325,8 +326,7 @@ private:
 std::optional<TExifInfo> ReadExifInfo(const QString& ImageFileName, int SearchRange)
 {
     QFile file(ImageFileName);
-    const QByteArray bytes =
-        file.open(QIODevice::ReadOnly) && file.peek(2) == "\xFF\xD8" ? file.readAll() : QByteArray();
+    const QByteArray bytes = OpenToRead(file) && file.peek(2) == "\xFF\xD8" ? file.readAll() : QByteArray();
     const qsizetype marker = bytes.left(qsizetype(SearchRange) + 1).indexOf("\xFF\xE1", 2);
     if (marker < 0 || qstricmp(bytes.mid(marker + 4, 6).constData(), "exif") != 0)
         return {};

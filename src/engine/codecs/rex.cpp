@@ -33,7 +33,7 @@ public:
 
     explicit TContainer(const QString& path) : file(FindFile(path))
     {
-        if (!file.open(QIODevice::ReadOnly))
+        if (!OpenToRead(file))
             return;
         const QByteArray bytes = file.read(HeaderSize);
         if (bytes.size() != HeaderSize || !bytes.startsWith(Signature))

@@ -21,7 +21,7 @@ std::optional<TToneCurve> kvLoadCurveFromFile(const QString& path)
 {
     QFile file(path);
     TCurveRcd record{};
-    if (!file.open(QIODevice::ReadOnly) || file.read(sizeof Head) != QByteArray(Head, sizeof Head) ||
+    if (!OpenToRead(file) || file.read(sizeof Head) != QByteArray(Head, sizeof Head) ||
         file.read(reinterpret_cast<char*>(&record), sizeof record) != sizeof record || record.Count < 2 ||
         record.Count > MaxCurvePoints)
         return {};

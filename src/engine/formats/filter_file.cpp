@@ -32,7 +32,7 @@ void MarkUsedRows(TMatrixRcd& matrix)
 std::optional<TCustomFilter> ReadFilterFile(const QString& path)
 {
     QFile file(path);
-    const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.read(FileSize) : QByteArray();
+    const QByteArray bytes = OpenToRead(file) ? file.read(FileSize) : QByteArray();
     if (bytes.size() < FileSize)
         return std::nullopt;
     TCustomFilter filter;

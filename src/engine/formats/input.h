@@ -1,6 +1,8 @@
 #pragma once
 // Bounds-checked reading of untrusted files.
 
+#include "platform/files.h"
+
 #include <QByteArray>
 #include <QFile>
 
@@ -50,7 +52,7 @@ inline void SetLength(QByteArray& bytes, quint64 length)
 class TInput
 {
 public:
-    explicit TInput(const QString& filename) : file(filename) { Require(file.open(QIODevice::ReadOnly)); }
+    explicit TInput(const QString& filename) : file(filename) { Require(OpenToRead(file)); }
 
     qint64 Left() const { return file.size() - file.pos(); }
     void Seek(quint64 offset) { Require(offset <= quint64(file.size()) && file.seek(qint64(offset))); }

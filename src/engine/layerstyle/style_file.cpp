@@ -248,7 +248,7 @@ bool Load(TqzImageVcl& img, int index, QIODevice& source, int newest)
 bool Load(TqzImageVcl& img, int index, const QString& filename, int newest)
 {
     QFile source(filename);
-    return source.open(QIODevice::ReadOnly) && Load(img, index, source, newest);
+    return OpenToRead(source) && Load(img, index, source, newest);
 }
 
 QByteArray StyleOf(const TqzLayer& layer)

@@ -5,12 +5,14 @@
 
 #include <QCoreApplication>
 #include <QDateTime>
+#include <QDeadlineTimer>
 #include <QDesktopServices>
 #include <QFile>
 #include <QFileInfo>
 #include <QRandomGenerator>
 #include <QScopeGuard>
 #include <QStandardPaths>
+#include <QThread>
 #include <QUrl>
 
 #include <algorithm>
@@ -18,6 +20,7 @@
 #include <cstdio>
 #include <filesystem>
 
+#include <dirent.h>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -40,16 +43,46 @@ bool MakePrivate(const QString& path)
            ((about.st_mode & 0777) == 0700 || chmod(name, 0700) == 0);
 }
 
-// Locks a folder and returns its handle, or -1 when another process holds the lock. The system lifts the lock
-// when the process ends, even after a crash.
-int LockFolder(const QString& path, int how)
+// Returns the folder's handle, or -1. Follows a link only when the path ends with "/".
+int OpenFolder(const QString& path)
 {
-    const int folder = open(QFile::encodeName(path), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
-    if (folder >= 0 && flock(folder, how) == 0)
-        return folder;
-    if (folder >= 0)
+    return open(QFile::encodeName(path), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+}
+
+// Locks a folder and returns its handle, or -1 when another process holds the lock for longer than we wait.
+// The system lifts the lock when the process ends, even after a crash.
+int LockFolder(int folder, int milliseconds = 0)
+{
+    const QDeadlineTimer end(milliseconds);
+    while (folder >= 0 && flock(folder, LOCK_EX | LOCK_NB) != 0) {
+        if (errno == EWOULDBLOCK && !end.hasExpired()) {
+            QThread::msleep(10);
+            continue;
+        }
         close(folder);
-    return -1;
+        return -1;
+    }
+    return folder;
+}
+
+constexpr char TempFilePrefix[] = "~kvimagetemp";
+
+// Deletes a session folder and closes its handle, through which the files are reached: others may have put
+// something else in its place.
+void DeleteSessionFolder(const QString& path, int folder)
+{
+    struct stat about;
+    const bool own = fstat(folder, &about) == 0 && about.st_uid == getuid();
+    DIR* const list = own ? fdopendir(folder) : nullptr;
+    if (!list) {
+        close(folder);
+        return;
+    }
+    while (const dirent* const entry = readdir(list))
+        if (QByteArrayView(entry->d_name).startsWith(TempFilePrefix))
+            unlinkat(folder, entry->d_name, 0);
+    rmdir(QFile::encodeName(path));
+    closedir(list);
 }
 
 QStringList& TempFiles()
@@ -93,16 +126,14 @@ QString HistoryPath()
 
 QString MakeSessionFolder(const QString& parent)
 {
-    const int door = LockFolder(parent, LOCK_EX); // one process at a time
-    for (const QString& name : QDir(parent).entryList({"~kvimage??????"}, QDir::Dirs | QDir::NoSymLinks)) {
-        const int left = LockFolder(parent + name, LOCK_EX | LOCK_NB);
-        if (left < 0)
-            continue;
-        QDir(parent + name).removeRecursively();
-        close(left);
-    }
+    constexpr int Patience = 1000;
+    const int door = LockFolder(OpenFolder(parent), Patience); // one process at a time
+    if (door >= 0)
+        for (const QString& name : QDir(parent).entryList({"~kvimage??????"}, QDir::Dirs | QDir::NoSymLinks))
+            if (const int left = LockFolder(OpenFolder(parent + name)); left >= 0)
+                DeleteSessionFolder(parent + name, left);
     QByteArray name = QFile::encodeName(parent + "~kvimageXXXXXX");
-    const bool made = mkdtemp(name.data()) && LockFolder(QFile::decodeName(name), LOCK_EX | LOCK_NB) >= 0;
+    const bool made = mkdtemp(name.data()) && LockFolder(OpenFolder(QFile::decodeName(name))) >= 0;
     if (door >= 0)
         close(door);
     return made ? QFile::decodeName(name) + '/' : parent;
@@ -116,7 +147,7 @@ QString SnapshotPath()
         ~TSession()
         {
             if (path != parent)
-                QDir(path).removeRecursively();
+                DeleteSessionFolder(path.chopped(1), OpenFolder(path.chopped(1)));
         }
     } session;
     return session.path;
@@ -151,7 +182,7 @@ QString kvGetTempFile(const QString& next, const QString& nph)
 {
     const QString folder = nph.isEmpty() ? GetTempDir() : Folder(FindFile(nph));
     for (int i = 0; i < 1000000; ++i) {
-        const QString path = folder + "~kvimagetemp" + QString::number(i) + next;
+        const QString path = folder + TempFilePrefix + QString::number(i) + next;
         const int file = open(QFile::encodeName(path), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
         if (file >= 0) {
             close(file);
@@ -191,6 +222,16 @@ QString FindFile(const QString& path)
         if (entry.compare(plain, Qt::CaseInsensitive) == 0)
             return folder + entry + (name.endsWith('/') ? "/" : "");
     return folder + name;
+}
+
+QString TrimmedPath(const QString& path)
+{
+    return QFileInfo(FindFile(path)).isFile() ? path : path.trimmed();
+}
+
+bool OpenToRead(QFile& file)
+{
+    return QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly);
 }
 
 QStringList GetFileList(const QString& mask, QDir::Filters kind)

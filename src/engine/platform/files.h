@@ -8,6 +8,7 @@
 #include <functional>
 #include <utility>
 
+class QFile;
 class QIODevice;
 
 QString ProgramPath();
@@ -54,12 +55,18 @@ private:
     QString path;
 };
 
-// Makes a folder that stays locked while this process lives. Deletes those that ended processes have left.
+// Makes a folder that stays locked while this process lives. Deletes those that ended processes of the user
+// have left. Others may write in the parent folder too.
 QString MakeSessionFolder(const QString& parent);
 
 // Finds the file or folder in any letter case and with either separator. If there is none, returns the path
 // with "/".
 QString FindFile(const QString& path);
+// Cuts the blanks around a path, unless a file has them in its name.
+QString TrimmedPath(const QString& path);
+// Opens a file for reading. Refuses pipes and devices, which may block the program for good, also behind a
+// link.
+bool OpenToRead(QFile& file);
 // The names that match a path with a mask such as "Mask\*.bmp", in name order.
 QStringList GetFileList(const QString& mask, QDir::Filters kind = QDir::Files);
 

@@ -38,7 +38,7 @@ bool Same(const QString& a, const QString& b)
 TIni::TIni(const QString& path) : file(FindFile(path))
 {
     QFile source(file);
-    if (!source.open(QIODevice::ReadOnly))
+    if (!OpenToRead(source))
         return;
     const QByteArray bytes = source.readAll();
     const QString text = DecodeText(bytes);

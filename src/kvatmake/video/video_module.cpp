@@ -72,7 +72,7 @@ std::unique_ptr<TVideo> OpenByModule(const QString& path)
 bool TkvPlayer::TryOpen(const QString& filename)
 {
     const auto measure = EntryPoint<decltype(GetMusicLength)>("GetMusicLength");
-    length = measure ? measure(QFile::encodeName(filename)) : 0;
+    length = measure && QFileInfo(filename).isFile() ? measure(QFile::encodeName(filename)) : 0;
     return length > 0;
 }
 }

@@ -5,6 +5,8 @@
 #include "platform/numbers.h"
 #include "ui/file_types.h"
 
+#include <QFileInfo>
+
 namespace kvatmake
 {
 namespace
@@ -13,6 +15,8 @@ std::unique_ptr<TVideo> Open(const QString& path)
 {
     static const QStringList common{"mpg", "mpeg", "avi", "flv", "vob", "rm",  "rmvb", "wmv",  "asf",
                                     "dat", "3gp",  "mp4", "mov", "f4v", "mkv", "m2t",  "m2ts", "mts"};
+    if (!QFileInfo(path).isFile()) // a pipe would block the program
+        return nullptr;
     const QString extension = ExtensionOf(path);
     if (extension == "kvv")
         return OpenKvv(path);

@@ -1,6 +1,7 @@
 #include "paint/brush_style.h"
 
 #include "codecs/bmp.h"
+#include "platform/files.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
@@ -16,7 +17,7 @@ TBitmap LoadTip(const QString& file, TColor color)
 {
     QFile source(file);
     std::optional<TBitmap> picture;
-    if (source.open(QIODevice::ReadOnly))
+    if (OpenToRead(source))
         picture = ReadBmp(source.readAll());
     if (!picture || picture->Empty())
         throw TStyleError("画笔风格的图像无法读取。");
