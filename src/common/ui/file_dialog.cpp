@@ -185,7 +185,7 @@ bool TFileDialog::NamesFolder() const
 // offered, the name decides what is written, and a picture type that cannot be written is refused later.
 void TFileDialog::AddExtension()
 {
-    const auto known = [extension = ExtensionOf(name->text())](const TFileType& type) {
+    const auto known = [extension = QFileInfo(name->text()).suffix().toLower()](const TFileType& type) {
         return type.Extensions.contains(extension, Qt::CaseInsensitive);
     };
     if (name->text().isEmpty() || std::ranges::any_of(types, known) ||

@@ -90,7 +90,7 @@ bool UsualQzlPair()
 
 QString ExtensionOf(const QString& path)
 {
-    return QFileInfo(path).suffix().toLower();
+    return QFileInfo(path).suffix().trimmed().toLower();
 }
 
 QString WithExtension(const QString& path, const QString& extension)

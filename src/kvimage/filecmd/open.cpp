@@ -74,7 +74,7 @@ static bool LoadFile(TForm2& document, const QString& path)
 
 TForm2* qzLoadPicturefile(TForm1& main, const QString& filename)
 {
-    const QFileInfo file(FindFile(filename.trimmed()));
+    const QFileInfo file(FindFile(TrimmedPath(filename)));
     const QString path = file.absoluteFilePath();
     const auto fail = [&](const QString& text) {
         ShowError(&main, text);
@@ -99,7 +99,7 @@ bool TForm1::OpenFile(const QString& filename)
 {
     if (!qzLoadPicturefile(*this, filename))
         return false;
-    AddFileHistory(*this, QFileInfo(FindFile(filename.trimmed())).absoluteFilePath());
+    AddFileHistory(*this, QFileInfo(FindFile(TrimmedPath(filename))).absoluteFilePath());
     LetWindowsPaint(); // several files may be opened in a row
     return true;
 }

@@ -1,6 +1,7 @@
 #include "filecmd/recent_files.h"
 
 #include "link/exchange.h"
+#include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
@@ -50,7 +51,7 @@ static void LoadFileHistory(TForm1& main)
 
 void AddFileHistory(TForm1& main, const QString& filename)
 {
-    const QString path = filename.trimmed();
+    const QString path = TrimmedPath(filename);
     if (!QFileInfo(path).isFile() || HasExchangeName(path))
         return;
     QStringList files = Files(main);
@@ -73,7 +74,7 @@ void AddFileHistory(TForm1& main, const QString& filename)
 // File > Recent files > a file
 static void FileHistoryClick(TForm1& main)
 {
-    main.OpenFile(CommandSender()->data().toString().trimmed());
+    main.OpenFile(CommandSender()->data().toString());
 }
 
 static const TCommands commands{{"FileHistoryClick", FileHistoryClick}};

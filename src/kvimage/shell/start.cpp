@@ -119,7 +119,7 @@ int RunEditor(int argc, char** argv)
         return ApplyAssociationFlags(application.arguments().value(2)) ? 0 : 1;
     }
     TApplication application(argc, argv, Title, "kvimage");
-    const QString path = application.arguments().mid(1).join(' ').trimmed();
+    const QString path = TrimmedPath(application.arguments().mid(1).join(' '));
 
     // A file manager starts the program once for each chosen file. They take turns: the first becomes the
     // editor, the others use its one mailbox.
