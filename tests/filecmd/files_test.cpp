@@ -30,6 +30,7 @@
 #include <QDropEvent>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QImageReader>
 #include <QListWidget>
 #include <QMenu>
 #include <QMimeData>
@@ -991,4 +992,56 @@ TEST_F(Files, CopiedFilesArePastedBeforeAPictureAndBentBlocksAreRefused)
         QGuiApplication::clipboard()->setMimeData(data);
         EXPECT_FALSE(GetBmpFromClipboard1()) << sizes;
     }
+}
+
+TEST_F(Files, APngOfAnotherProgramIsCheckedBeforeItIsPasted)
+{
+    const auto paste = [](const QByteArray& png) {
+        auto* const data = new QMimeData;
+        data->setData("image/png", png);
+        QGuiApplication::clipboard()->setMimeData(data);
+        return GetBmpFromClipboard1();
+    };
+    const QByteArray sound = WritePng(Sample());
+    const auto picture = paste(sound);
+    EXPECT_TRUE(picture && picture->SameSize(Sample()));
+    EXPECT_FALSE(paste(QByteArray(sound).insert(33, QByteArray::fromHex("7FFFFFF0 74455874 41"))));
+    EXPECT_GT(QImageReader::allocationLimit(), 128); // pictures in other formats are read by Qt itself
+}
+
+// Each question costs seconds when the owner of the clipboard hangs.
+TEST_F(Files, TheClipboardIsAskedOnceForWhatItOffers)
+{
+    struct TOwner : QMimeData
+    {
+        mutable int asked = 0;
+        QStringList formats() const override
+        {
+            ++asked;
+            return {};
+        }
+        QVariant retrieveData(const QString&, QMetaType) const override
+        {
+            ++asked;
+            return {};
+        }
+    };
+    auto* const owner = new TOwner;
+    QGuiApplication::clipboard()->setMimeData(owner);
+    owner->asked = 0;
+    main.UpdateMenus();
+    EXPECT_FALSE(ClipboardHasPicture() || ClipboardHasFiles() || GetBmpFromClipboard1());
+    EXPECT_TRUE(ClipboardFiles().isEmpty() && NoteOnClipboard().isEmpty());
+    EXPECT_LE(owner->asked, 1);
+}
+
+TEST_F(Files, ABlankAtTheEndBelongsToTheNameOfTheFileThatHasIt)
+{
+    Write("a.png", WritePng(TBitmap(3, 3)));
+    Write("a.png ", WritePng(TBitmap(5, 5)));
+    ASSERT_TRUE(main.OpenFile(Path("a.png ")));
+    EXPECT_EQ(Image().PicWidth, 5);
+    EXPECT_EQ(main.PopupMenu("N195")->actions()[0]->data(), Path("a.png "));
+    ASSERT_TRUE(main.OpenFile(Path("a.png  ")));
+    EXPECT_EQ(Image().PicWidth, 3);
 }

@@ -1,7 +1,7 @@
 #include "ui/clipboard.h"
 
 #include "codecs/metafile.h"
-#include "codecs/png.h"
+#include "codecs/pictures.h"
 #include "formats/export_bitmaps.h"
 #include "ui/mime.h"
 
@@ -13,7 +13,8 @@
 
 namespace
 {
-const QString OwnFormat = "qzimage_Bitmap", Note = "qzimage_Note";
+const QString OwnFormat = "qzimage_Bitmap", Note = "qzimage_Note", QtImage = "application/x-qt-image",
+              Png = "image/png", Files = "text/uri-list";
 const QStringList Metafiles{"image/x-emf", "image/x-wmf"};
 
 // The head of our own format. The rows follow from top to bottom, with four bytes for each pixel.
@@ -86,7 +87,6 @@ private:
         return flat;
     }
 
-    inline static const QString QtImage = "application/x-qt-image", Png = "image/png";
     const TBitmap bmp;
     const std::optional<TColor> backcolor;
     mutable QByteArray png;
@@ -99,22 +99,25 @@ const QMimeData& Clipboard()
     return data ? *data : nothing;
 }
 
-struct TOffer
+// Whether the clipboard offers a format. Its owner is asked only once after each change: a program that hangs
+// keeps us waiting for seconds each time.
+bool Offers(const QString& format)
 {
-    bool Picture, Files;
-};
-
-TOffer Offer()
-{
-    static std::optional<TOffer> known;
+    static std::optional<QStringList> known;
     static const auto connection =
         QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [] { known.reset(); });
-    if (!known) {
-        const QMimeData& data = Clipboard();
-        const auto has = [&](const QString& format) { return data.hasFormat(format); };
-        known = {data.hasImage() || has(OwnFormat) || std::ranges::any_of(Metafiles, has), data.hasUrls()};
-    }
-    return *known;
+    if (!known)
+        known = Clipboard().formats();
+    return known->contains(format);
+}
+
+// The plain picture. A PNG of another program is checked like a file.
+std::optional<TBitmap> PlainPicture(const QMimeData& data)
+{
+    if (Offers(Png) && !dynamic_cast<const TCopiedPicture*>(&data))
+        return PictureFrom(data.data(Png));
+    const auto image = Offers(QtImage) ? data.imageData().value<QImage>() : QImage();
+    return image.isNull() ? std::nullopt : std::optional(TBitmap::FromImage(image));
 }
 }
 
@@ -136,34 +139,34 @@ void CopyPlainPicture(const TBitmap& bmp, const QByteArray& note)
 std::optional<TBitmap> GetBmpFromClipboard1()
 {
     const QMimeData& data = Clipboard();
-    const bool own = data.hasFormat(OwnFormat);
+    const bool own = Offers(OwnFormat);
     const QByteArray block = own ? data.data(OwnFormat) : QByteArray();
     if (block.startsWith(QByteArrayView(THeader().Magic, sizeof THeader::Magic)))
         return FromOwnFormat(block);
-    if (const auto image = data.imageData().value<QImage>(); !image.isNull())
-        return TBitmap::FromImage(image);
+    if (auto picture = PlainPicture(data))
+        return picture;
     for (const QString& format : Metafiles)
-        if (!own && data.hasFormat(format))
+        if (!own && Offers(format))
             return ReadMetafile(data.data(format));
     return {};
 }
 
 QByteArray NoteOnClipboard()
 {
-    return Clipboard().data(Note);
+    return Offers(Note) ? Clipboard().data(Note) : QByteArray();
 }
 
 QStringList ClipboardFiles()
 {
-    return ExistingFiles(Clipboard());
+    return Offers(Files) ? ExistingFiles(Clipboard()) : QStringList();
 }
 
 bool ClipboardHasPicture()
 {
-    return Offer().Picture;
+    return Offers(QtImage) || Offers(OwnFormat) || std::ranges::any_of(Metafiles, Offers);
 }
 
 bool ClipboardHasFiles()
 {
-    return Offer().Files;
+    return Offers(Files);
 }

@@ -25,20 +25,18 @@ namespace
 QByteArray Content(const QString& path, qint64 length = -1)
 {
     QFile file(FindFile(path));
-    if (!file.open(QIODevice::ReadOnly))
+    if (!OpenToRead(file))
         return {};
     return length < 0 ? file.readAll() : file.read(length);
 }
 
-// Lets Qt's readers use half of the machine's memory for one picture.
-void AllowLargePictures()
-{
-    [[maybe_unused]] static const bool once = [] {
-        const qint64 megabytes = MachineMemory() >> 21;
-        QImageReader::setAllocationLimit(int(std::clamp<qint64>(megabytes, 256, INT_MAX)));
-        return true;
-    }();
-}
+// Lets Qt's readers use half of the machine's memory for one picture. This runs when the program starts, as
+// Qt also reads the pictures that others have copied.
+[[maybe_unused]] const bool allowslarge = [] {
+    const qint64 megabytes = MachineMemory() >> 21;
+    QImageReader::setAllocationLimit(int(std::clamp<qint64>(megabytes, 256, INT_MAX)));
+    return true;
+}();
 
 // Passes the first `count` frames to `show` as a viewer sees them, each on top of what the earlier ones left:
 // in 32 bits, transparent where nothing was painted.
@@ -133,7 +131,6 @@ int LargestOf(QImageReader& reader)
 
 std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
 {
-    AllowLargePictures();
     const std::optional<QRgba64> key = TakeDeepKey(content);
     QBuffer buffer(&content);
     buffer.open(QIODevice::ReadOnly);
@@ -217,6 +214,16 @@ std::optional<TPictureFile> ReadPicture(const QString& path, int frame)
 {
     try {
         return Read(Content(path), QFileInfo(path).suffix(), frame);
+    } catch (const std::bad_alloc&) {
+        return {};
+    }
+}
+
+std::optional<TBitmap> PictureFrom(const QByteArray& content)
+{
+    try {
+        auto file = Read(content, {}, 0);
+        return file ? std::optional(std::move(file->Bitmap)) : std::nullopt;
     } catch (const std::bad_alloc&) {
         return {};
     }
@@ -323,6 +330,6 @@ int GetBitmapfileBit(const QString& filename)
 {
     constexpr int HeadersSize = 54, BitCountOffset = 28;
     QFile file(filename);
-    const QByteArray head = file.open(QIODevice::ReadOnly) ? file.read(HeadersSize) : QByteArray();
+    const QByteArray head = OpenToRead(file) ? file.read(HeadersSize) : QByteArray();
     return head.size() == HeadersSize ? qFromLittleEndian<quint16>(head.data() + BitCountOffset) : 0;
 }

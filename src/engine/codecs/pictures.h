@@ -23,6 +23,8 @@ struct TPictureFile
 };
 
 std::optional<TPictureFile> ReadPicture(const QString& path, int frame = 0);
+// The same for the bytes of a file.
+std::optional<TBitmap> PictureFrom(const QByteArray& content);
 // Passes the first `count` frames to `take`, decoding an animation only once. An unreadable frame is empty.
 void ReadPictures(const QString& path, int count, const std::function<void(const TBitmap&)>& take);
 
