@@ -409,6 +409,12 @@ TEST_F(Pictures, ADeepPngKeepsItsClearColor)
     ASSERT_TRUE(file);
     EXPECT_EQ(file->Bitmap.Pixels32(0)[0].a, 0);
     EXPECT_EQ(file->Bitmap.Pixels32(0)[1], (TPixel32{30, 20, 10, 255}));
+    for (const char* other : {"00000000 74524E53 00000000", "00000008 74524E53 0A0A14141E1E0000 00000000"}) {
+        const QByteArray bytes = Encoded(image, "PNG").insert(33, QByteArray::fromHex(other));
+        const auto plain = ReadPicture(File("b.png", bytes));
+        ASSERT_TRUE(plain) << other;
+        EXPECT_EQ(plain->Bitmap.Color(0, 0), ColorOf(10, 20, 30)) << other;
+    }
 }
 
 // The mask alone tells what is clear.
@@ -454,14 +460,20 @@ TEST_F(Pictures, ATiffOpensRightOrNotAtAll)
         }
         return file.leftJustified(dataat, '\0') + data;
     };
-    constexpr int Grey = 1, Rgb = 2, Together = 1, Apart = 2, Premultiplied = 1, Alpha = 2;
+    constexpr int Grey = 1, Rgb = 2, Inks = 5, Together = 1, Apart = 2, Premultiplied = 1, Alpha = 2;
     const auto faded = ReadPicture(File("a.tif", tiff(Grey, 8, 2, Together, Alpha)));
     ASSERT_TRUE(faded);
     EXPECT_EQ(faded->Bitmap.Pixels32(0)[0], (TPixel32{10, 10, 10, 20}));
     const auto color = ReadPicture(File("b.tif", tiff(Rgb, 16, 3, Together, 0)));
     ASSERT_TRUE(color);
     EXPECT_EQ(color->Bitmap.Color(0, 0), ColorOf(10, 20, 30));
-    EXPECT_FALSE(ReadPicture(File("c.tif", tiff(Grey, 16, 2, Together, Alpha))));
+    const auto deep = ReadPicture(File("c.tif", tiff(Grey, 16, 2, Together, Alpha)));
+    ASSERT_TRUE(deep);
+    EXPECT_EQ(deep->Bitmap.Pixels32(0)[0], (TPixel32{10, 10, 10, 20}));
+    const auto printed = ReadPicture(File("g.tif", tiff(Inks, 8, 5, Together, Alpha)));
+    ASSERT_TRUE(printed);
+    EXPECT_EQ(printed->Bitmap.Pixels32(0)[0], (TPixel32{189, 198, 206, 50}));
+    EXPECT_FALSE(ReadPicture(File("h.tif", tiff(Inks, 8, 5, Together, Premultiplied))));
     EXPECT_FALSE(ReadPicture(File("d.tif", tiff(Rgb, 16, 3, Apart, 0))));
     const auto light = ReadPicture(File("e.tif", tiff(Grey, 8, 2, Together, Premultiplied)));
     ASSERT_TRUE(light);
@@ -469,6 +481,38 @@ TEST_F(Pictures, ATiffOpensRightOrNotAtAll)
     const auto huge = ReadPicture(File("f.tif", tiff(Grey, 8, 2, Together, Alpha, true)));
     ASSERT_TRUE(huge);
     EXPECT_EQ(huge->Bitmap.Pixels32(0)[0], (TPixel32{10, 10, 10, 20}));
+}
+
+// Two tiles, of which the second reaches beyond the picture. Each row stores the differences between
+// neighbours.
+TEST_F(Pictures, ATiledTiffKeepsItsAlpha)
+{
+    constexpr int Width = 17, Side = 16, Samples = 2;
+    QByteArray tiles[2];
+    for (QByteArray& tile : tiles) {
+        QByteArray samples;
+        for (int i = 0; i < Side * Side; ++i) // grey 0, 3, 6 ... and alpha 255, 254, 253 ...
+            i % Side == 0 ? PutNumbers<quint16>(samples, {0, 0xFFFF})
+                          : PutNumbers<quint16>(samples, {0x300, -0x100});
+        tile = qCompress(samples).mid(4);
+    }
+    const auto file = [&](quint32 dataat) {
+        const auto item = [](uint16_t id, std::initializer_list<qint64> numbers) {
+            TExifItem item{id, 4};
+            PutNumbers<quint32>(item.Value, numbers);
+            return item;
+        };
+        constexpr int Deflate = 8, Differences = 2, Alpha = 2;
+        return WriteExif({item(256, {Width}), item(257, {Side}), item(258, {16}), item(259, {Deflate}),
+                          item(262, {1}), item(277, {Samples}), item(317, {Differences}), item(322, {Side}),
+                          item(323, {Side}), item(324, {dataat, dataat + tiles[0].size()}),
+                          item(325, {tiles[0].size(), tiles[1].size()}), item(338, {Alpha})})
+            .mid(6);
+    };
+    const auto picture = ReadPicture(File("a.tif", file(quint32(file(0).size())) + tiles[0] + tiles[1]));
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->Bitmap.Pixels32(0)[15], (TPixel32{45, 45, 45, 240}));
+    EXPECT_EQ(picture->Bitmap.Pixels32(0)[16], (TPixel32{0, 0, 0, 255}));
 }
 
 TEST(Tga, ReadsAllItsKinds)
@@ -589,6 +633,18 @@ TEST(Metafile, AWholePageForAPrinterIsReduced)
     qToLittleEndian(qint32(2100), file.data() + 32);
     qToLittleEndian(qint32(2'000'000'000), file.data() + 36);
     EXPECT_FALSE(ReadMetafile(file));
+}
+
+TEST(Metafile, AnImpossibleDeviceOrFrameIsRefused)
+{
+    const std::vector<std::pair<int, int>> cases[] = {
+        {{72, -1000}, {76, -1000}, {80, 1}, {84, 1}}, {{80, -1016}}, {{84, -635}}, {{32, 0}}, {{28, 106}}};
+    for (const auto& changes : cases) {
+        QByteArray file = WriteEmf(TBitmap(4, 4), {});
+        for (const auto& [at, value] : changes)
+            qToLittleEndian(qint32(value), file.data() + at);
+        EXPECT_FALSE(ReadMetafile(file)) << changes[0].first;
+    }
 }
 
 TEST(Metafile, ALineWithoutPointsAddsNothingToAPath)

@@ -11,6 +11,7 @@
 #include <QPainter>
 #include <QPainterPath>
 
+#include <array>
 #include <cmath>
 #include <variant>
 
@@ -45,7 +46,7 @@ constexpr double ScreenDpi = 96, Twips = 1440; // dots per inch
 struct TExtent
 {
     QSizeF size;
-    double dpi;
+    double dpi = 0;
 };
 
 struct TFace
@@ -697,7 +698,13 @@ public:
                        (double(all.Int(36)) - all.Int(28)) * sy);
     }
 
-    TExtent Extent() const { return {frame.size(), dots.width() * 25.4}; }
+    // No drawing has a device or a frame of negative size.
+    TExtent Extent() const
+    {
+        const bool sound =
+            std::ranges::all_of(std::array{72, 76, 80, 84}, [this](int at) { return all.Int(at) >= 0; });
+        return sound && !frame.isEmpty() ? TExtent{frame.size(), dots.width() * 25.4} : TExtent{};
+    }
 
     std::optional<TBitmap> Play(int width, int height, double reduction)
     {

@@ -238,15 +238,15 @@ bool IsAnimatedPng(QByteArrayView file)
 std::optional<QRgba64> TakeDeepKey(QByteArray& file)
 {
     constexpr int DepthAt = 24, ColorTypeAt = 25, KeySize = 6;
-    const qsizetype at = FindChunk(file, "tRNS");
-    if (at < 0 || at + 12 + KeySize > file.size() || file[DepthAt] != 16 || file[ColorTypeAt] != ctColor)
+    const qsizetype at = FindChunk(file, "tRNS"), end = at < 0 ? -1 : BehindChunk(file, at);
+    if (at <= ColorTypeAt || end > file.size() || file[DepthAt] != 16 || file[ColorTypeAt] != ctColor)
         return {};
-    const auto value = [key = file.constData() + at + 8](int channel) {
-        return qFromBigEndian<quint16>(key + 2 * channel);
-    };
-    const QRgba64 key = qRgba64(value(0), value(1), value(2), 0xFFFF);
-    file.remove(at, 12 + KeySize);
-    return key;
+    const QByteArray chunk = file.sliced(at, end - at);
+    file.remove(at, chunk.size());
+    if (chunk.size() != 12 + KeySize)
+        return {};
+    const auto value = [&](int channel) { return qFromBigEndian<quint16>(chunk.data() + 8 + 2 * channel); };
+    return qRgba64(value(0), value(1), value(2), 0xFFFF);
 }
 
 void ClearColor(QImage& image, QRgba64 key)

@@ -20,6 +20,7 @@ bool HoldsItsChunks(QByteArrayView file);
 bool IsAnimatedPng(QByteArrayView file);
 
 // Qt's reader damages pictures with 16 bits per channel in which one colour stands for transparent pixels.
-// TakeDeepKey removes that colour from the file and returns it; ClearColor applies it after reading.
+// TakeDeepKey removes that colour from the file and returns it; ClearColor applies it after reading. A colour
+// of another length is only removed.
 std::optional<QRgba64> TakeDeepKey(QByteArray& file);
 void ClearColor(QImage& image, QRgba64 key);
