@@ -155,13 +155,16 @@ struct TRun
         }
     }
 
-    // Where nothing lies below, a colour is kept whole; only the alpha is low.
-    void Draw(const TPass& pass, TPixel32* target)
+    // Where nothing lies below, a colour is kept whole; only the alpha is low. A ground that has a colour is
+    // there to blend with, but the alpha does not count it.
+    void Draw(const TPass& pass, TPixel32* target, bool colored)
     {
         for (int i = 0; i < count; ++i) {
             TPixel color{target[i].b, target[i].g, target[i].r};
-            const int below = target[i].a;
-            const double t = strength[i];
+            const int below = colored ? 255 : target[i].a;
+            uint8_t mode = pass.mode;
+            double t = strength[i];
+            const double covering = Covering(colors[i], below, mode, t);
             double share = t, plain = PlainShare(t, below);
             if (pass.side == sdAround && pass.mode == bmNormal) {
                 const bool hidden = alpha[i] == 255 || (pass.curve && t == 0);
@@ -170,9 +173,9 @@ struct TRun
                 share += (1 - t) * lack;
                 plain = 0;
             }
-            AcPixel(colors[i], color, float(share), pass.mode);
+            AcPixel(colors[i], color, float(share), mode);
             color = Toward(color, colors[i], plain);
-            target[i] = {color.b, color.g, color.r, Toward(below, 255, t)};
+            target[i] = {color.b, color.g, color.r, Toward(target[i].a, 255, covering)};
         }
     }
 };
@@ -181,7 +184,8 @@ class TPainter
 {
 public:
     TPainter(const TqzImageVcl& img, int index, TBitmap& bmp, const TRect& clip)
-        : layer(img.Layers[index]), index(index), bmp(bmp), clip(Intersection(clip, bmp.Box()))
+        : layer(img.Layers[index]), index(index), colored(img.BackType != 0), bmp(bmp),
+          clip(Intersection(clip, bmp.Box()))
     {
     }
 
@@ -208,7 +212,7 @@ public:
                     run.TakeColors(pass, x - pass.at.x, y - pass.at.y);
                 SeedDissolve(index, x + layer.lx, y + layer.ly);
                 if (bmp.Bits() == 32)
-                    run.Draw(pass, bmp.Pixels32(y + layer.ly) + x + layer.lx);
+                    run.Draw(pass, bmp.Pixels32(y + layer.ly) + x + layer.lx, colored);
                 else
                     run.Draw(pass, bmp.Pixels(y + layer.ly) + x + layer.lx);
             }
@@ -218,6 +222,7 @@ public:
 private:
     const TqzLayer& layer;
     int index;
+    bool colored; // the ground
     TBitmap& bmp;
     TRect clip;
 };

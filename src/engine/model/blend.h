@@ -4,6 +4,7 @@
 
 #include "platform/colors.h"
 
+#include <algorithm>
 #include <cstdint>
 
 // clang-format off
@@ -52,6 +53,26 @@ inline double PlainShare(double opacity, int below)
 {
     const double part = opacity * (1 - below / 255.0);
     return part == 0 ? 0 : part / (part + below / 255.0);
+}
+
+// Linear overlay is normal mode with this factor for the strength: dark colours cover little.
+inline double OverlayStrength(TPixel color)
+{
+    return std::min(1.0, (color.r + color.g + color.b) / 3.0 / 128);
+}
+
+// How much a colour covers that comes with this mode and strength onto an alpha of `below`. Where the ground
+// is let through, linear overlay becomes normal mode.
+inline double Covering(TPixel color, int below, uint8_t& mode, double& strength)
+{
+    if (mode != bmLinearOverlay)
+        return strength;
+    const double covering = strength * OverlayStrength(color);
+    if (below < 255) {
+        mode = bmNormal;
+        strength = covering;
+    }
+    return covering;
 }
 
 // Dissolve's noise depends only on the position, so it never flickers. Call this with the start of each run.

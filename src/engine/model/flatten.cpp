@@ -3,8 +3,13 @@
 #include "model/blend.h"
 #include "model/channels.h"
 #include "model/compose.h"
+#include "model/selection.h"
 #include "platform/threads.h"
 #include "raster/planes.h"
+
+#include <QScopedValueRollback>
+
+#include <span>
 
 namespace
 {
@@ -24,25 +29,29 @@ TPixel Laid(TPixel32 color, TPixel back)
 struct TCover
 {
     float share;   // of its colour
-    float plain;   // PlainShare
+    float plain;   // of its colour as it is
     uint8_t alpha; // the result's
 };
 
-// For every pair of alphas, entry 256 x upper + lower. Where nothing lies below, the colour is taken whole
-// and only the alpha carries its coverage. Real is the precision of the shares.
-template <class Real> std::vector<TCover> Covers(double opacity, uint8_t mode)
+// Where nothing lies below, the colour is taken whole and only the alpha carries its coverage. A ground that
+// has a colour is there to blend with, but the alpha does not count it. Real is the precision of the shares.
+template <class Real> TCover CoverOf(int a, int below, double opacity, uint8_t mode, bool colored)
+{
+    const int under = colored ? 255 : below;
+    const double t = a / 255.0 * opacity;
+    const double own = a * opacity;
+    Real lack = 1 - under / 255.0;
+    lack = own + under == 0 ? 0 : double(lack) * own / (own + under);
+    const double plain = mode == bmNormal ? 0 : PlainShare(t, under);
+    return {float(plain > 0 ? t : Real(t + (1 - t) * lack)), float(plain), Toward(below, 255, t)};
+}
+
+// For every pair of alphas, entry 256 x upper + lower.
+template <class Real> std::vector<TCover> Covers(double opacity, uint8_t mode, bool colored)
 {
     std::vector<TCover> covers(256 * 256);
-    for (int a = 0; a < 256; ++a)
-        for (int below = 0; below < 256; ++below) {
-            const double t = a / 255.0 * opacity;
-            const double own = a * opacity;
-            Real lack = 1 - below / 255.0;
-            lack = own + below == 0 ? 0 : double(lack) * own / (own + below);
-            const double plain = mode == bmNormal ? 0 : PlainShare(t, below);
-            covers[256 * a + below] = {float(plain > 0 ? t : Real(t + (1 - t) * lack)), float(plain),
-                                       Toward(below, 255, t)};
-        }
+    for (int i = 0; i < 256 * 256; ++i)
+        covers[i] = CoverOf<Real>(i >> 8, i & 255, opacity, mode, colored);
     return covers;
 }
 
@@ -58,8 +67,9 @@ KV_FAST void PutColors(TPixel32* __restrict pixels, const TPixel* colors, const 
         pixels[x] = WithAlpha(colors[x], alpha[x]);
 }
 
+template <class Real>
 void CoverRow(TPixel32* target, const TPixel* source, const uint8_t* alpha, int width, const TCover* covers,
-              uint8_t mode)
+              const TqzLayer& layer, bool colored)
 {
     constexpr int RunLength = 512;
     TPixel colors[RunLength];
@@ -68,14 +78,20 @@ void CoverRow(TPixel32* target, const TPixel* source, const uint8_t* alpha, int 
     for (int start = 0; start < width; start += RunLength) {
         const int count = std::min(width - start, RunLength);
         for (int x = 0; x < count; ++x) {
-            const TCover cover = covers[256 * alpha[start + x] + target[start + x].a];
+            const uint8_t a = alpha[start + x], below = target[start + x].a;
+            TCover cover = covers[256 * a + below];
+            if (layer.AC == bmLinearOverlay && below < 255) { // covers as normal mode does, but less
+                const double opacity = layer.Transparency * OverlayStrength(source[start + x]);
+                const TCover normal = CoverOf<Real>(a, below, opacity, bmNormal, colored);
+                cover = {colored ? cover.share : 0, colored ? 0 : normal.share, normal.alpha};
+            }
             shares[x] = cover.share;
             plain[x] = cover.plain;
             raised[x] = cover.alpha;
         }
         TakeColors(colors, target + start, count);
-        AcPixels(source + start, colors, shares, count, mode);
-        if (mode != bmNormal)
+        AcPixels(source + start, colors, shares, count, layer.AC);
+        if (layer.AC != bmNormal && !colored)
             AcPixels(source + start, colors, plain, count, bmNormal);
         PutColors(target + start, colors, raised, count);
     }
@@ -83,29 +99,34 @@ void CoverRow(TPixel32* target, const TPixel* source, const uint8_t* alpha, int 
 
 template <class Real>
 void CoverMaskedRow(TPixel32* target, const TPixel* source, const uint8_t* alpha, const TPixel* mask,
-                    int width, const TqzLayer& layer)
+                    int width, const TqzLayer& layer, bool colored)
 {
     for (int x = 0; x < width; ++x) {
         if (alpha[x] == 0 && layer.AC != bmDissolve) // dissolve needs a random number for every pixel
             continue;
         TPixel color = WithoutAlpha(target[x]);
-        const uint8_t below = target[x].a;
-        const double t = alpha[x] / 255.0 * layer.Transparency;
-        const double plain = layer.AC == bmNormal ? 0 : PlainShare(Shown(t, mask[x]), below);
-        AcPixelWithMask(source[x], color, float(t), layer.AC, mask[x], plain > 0 ? 255 : below);
+        const uint8_t below = colored ? 255 : target[x].a;
+        uint8_t mode = layer.AC;
+        double t = alpha[x] / 255.0 * layer.Transparency;
+        const double covering = Covering(source[x], below, mode, t);
+        const double plain = mode == bmNormal ? 0 : PlainShare(Shown(t, mask[x]), below);
+        AcPixelWithMask(source[x], color, float(t), mode, mask[x], plain > 0 ? 255 : below);
         color = Toward(color, source[x], plain);
-        target[x] = WithAlpha(color, Toward(below, 255, Real(Shown(t, mask[x]))));
+        target[x] = WithAlpha(color, Toward(target[x].a, 255, Real(Shown(covering, mask[x]))));
     }
 }
 
 // Puts the pixels of a layer onto a picture with alpha.
-template <class Real> void DrawOver(const TqzLayer& layer, int index, TBitmap& bmp, const TRect& clip)
+template <class Real> void DrawOver(const TqzImageVcl& img, int index, TBitmap& bmp, const TRect& clip)
 {
+    const TqzLayer& layer = img.Layers[index];
     const TRect area = Intersection(clip, layer.Data.Box().Moved(layer.lx, layer.ly));
     if (area.Empty())
         return;
     const int left = area.left - layer.lx, width = area.Width();
-    const auto covers = layer.UseMark ? std::vector<TCover>() : Covers<Real>(layer.Transparency, layer.AC);
+    const bool colored = img.BackType != 0;
+    const auto covers =
+        layer.UseMark ? std::vector<TCover>() : Covers<Real>(layer.Transparency, layer.AC, colored);
     std::vector<TPixel> masked;
     for (int y = area.top; y < area.bottom; ++y) {
         const int sy = y - layer.ly;
@@ -114,10 +135,10 @@ template <class Real> void DrawOver(const TqzLayer& layer, int index, TBitmap& b
         TPixel32* const target = bmp.Pixels32(y) + area.left;
         SeedDissolve(index, area.left, y);
         if (layer.UseMark)
-            CoverMaskedRow<Real>(target, source, alpha, MaskRow(layer, left, sy, width, masked), width,
-                                 layer);
+            CoverMaskedRow<Real>(target, source, alpha, MaskRow(layer, left, sy, width, masked), width, layer,
+                                 colored);
         else
-            CoverRow(target, source, alpha, width, covers.data(), layer.AC);
+            CoverRow<Real>(target, source, alpha, width, covers.data(), layer, colored);
     }
 }
 
@@ -161,21 +182,72 @@ private:
     int lx, ly;
 };
 
+// A picture was drawn on a ground of this colour. This takes the ground away: laid on it again, the pixels
+// look as they did. The alpha rises where its share of a colour is too small for that.
+void TakeFromGround(TBitmap& bmp, TColor ground, int top, int bottom)
+{
+    const TPixel back = PixelOf(ground);
+    for (int y = top; y < bottom; ++y)
+        for (TPixel32& pixel : std::span(bmp.Pixels32(y), bmp.Width())) {
+            if (pixel.a == 255 || WithoutAlpha(pixel) == back)
+                continue;
+            int alpha = pixel.a;
+            const auto need = [&](int shown, int from) {
+                const int way = std::abs(shown - from), room = shown > from ? 255 - from : from;
+                if (alpha * room < 255 * way)
+                    alpha = (255 * way + room - 1) / room;
+            };
+            need(pixel.b, back.b);
+            need(pixel.g, back.g);
+            need(pixel.r, back.r);
+            const auto color = [&](int shown, int from) {
+                return uint8_t(from + Round((shown - from) * 255.0 / alpha));
+            };
+            pixel = {color(pixel.b, back.b), color(pixel.g, back.g), color(pixel.r, back.r), uint8_t(alpha)};
+        }
+}
+
+void Adjust(const TqzLayer& layer, TBitmap& bmp, const TRect& clip, TPoint place)
+{
+    AdjustBitmap(layer, layer.nType - lkInvert, layer.Transparency, bmp, clip,
+                 layer.UseMark ? &layer.Mark : nullptr, place);
+}
+
+// Whether an adjustment layer shows on a ground of this colour.
+bool Changes(const TqzLayer& adjustment, TColor ground)
+{
+    TBitmap pixel(1, 1);
+    pixel.FillColor(ground);
+    AdjustBitmap(adjustment, adjustment.nType - lkInvert, adjustment.Transparency, pixel, pixel.Box());
+    return pixel.Pixel(0, 0) != PixelOf(ground);
+}
+
+// Merges two layers inside `box`.
 TBitmap Merged(TqzImageVcl& img, int lower, int upper, const TRect& box)
 {
+    const bool colored = img.BackType != 0;
     TBitmap merged(box.Width(), box.Height(), 32);
+    if (colored)
+        merged.FillColor(img.backColor);
     const TMoved first(img.Layers[lower], -box.left, -box.top),
         second(img.Layers[upper], -box.left, -box.top);
     RunBands(merged.Height(), img.Threads(), [&](int top, int bottom) {
         const TRect clip{0, top, merged.Width(), bottom};
         for (const int i : {lower, upper}) {
             const TqzLayer& layer = img.Layers[i];
-            if (!layer.nShow || layer.IsAdjustment())
+            if (!layer.nShow)
                 continue;
+            if (layer.IsAdjustment()) {
+                if (colored || i == upper) // below the lower layer a clear ground has nothing to adjust
+                    Adjust(layer, merged, clip, {box.left, box.top});
+                continue;
+            }
             DrawEffectsBelow(img, i, merged, clip);
-            DrawOver<double>(layer, i, merged, clip);
+            DrawOver<double>(img, i, merged, clip);
             DrawEffectsAbove(img, i, merged, clip);
         }
+        if (colored)
+            TakeFromGround(merged, img.backColor, top, bottom);
     });
     return merged;
 }
@@ -202,7 +274,9 @@ bool TqzImageVcl::OutBitmap(TBitmap& Bmp, bool to24bit)
             for (int y = first; y < last; ++y)
                 std::fill_n(flat.Pixels32(y), PicWidth, back);
             DrawLayers(*this, flat, {0, first, PicWidth, last},
-                       [&](int i, const TRect& clip) { DrawOver<float>(Layers[i], i, flat, clip); });
+                       [&](int i, const TRect& clip) { DrawOver<float>(*this, i, flat, clip); });
+            if (BackType != 0 && !to24bit)
+                TakeFromGround(flat, backColor, first, last);
         });
         Bmp = std::move(flat);
         return true;
@@ -250,23 +324,30 @@ bool TqzImageVcl::ACLayers(int index1, int index2)
         return false;
     return Attempt([&] {
         TqzLayer &lower = Layers[index1], &upper = Layers[index2];
-        const auto adjust = [&](TBitmap& pixels, TPoint place) {
-            RunBands(pixels.Height(), Threads(), [&](int first, int last) {
-                AdjustBitmap(upper, upper.nType - lkInvert, upper.Transparency, pixels,
-                             {0, first, pixels.Width(), last}, upper.UseMark ? &upper.Mark : nullptr, place);
-            });
-        };
-        // The adjustment applies to the effects of the lower layer too, so these must become pixels first.
-        const bool adjusts = upper.IsAdjustment(), styled = lower.nShow && HasEffects(lower);
-        if (adjusts && !styled) {
-            adjust(lower.Data, {lower.lx, lower.ly});
+        const bool adjusts = upper.IsAdjustment(), beside = adjusts && Changes(upper, backColor);
+        if (adjusts && !upper.nShow) {
             CurrID = index1;
             return true;
         }
-        const TRect box = adjusts ? EffectBox(lower) : United(EffectBox(upper), EffectBox(lower));
+        // Layers blend with a ground that has a colour. With nothing between, they are merged as they look
+        // there. An adjustment may change the ground beside the lower layer too.
+        const bool colored = BackType != 0 && (lower.nShow || !adjusts || beside) &&
+                             std::none_of(Layers, Layers + index1, [](const TqzLayer& l) { return l.nShow; });
+        const QScopedValueRollback ground(BackType, colored ? BackType : uint8_t(0));
+        // The adjustment applies to the effects of the lower layer too, so these must become pixels first.
+        const bool styled = lower.nShow && HasEffects(lower);
+        if (adjusts && !styled && !colored) {
+            RunBands(lower.Height(), Threads(), [&](int top, int bottom) {
+                Adjust(upper, lower.Data, {0, top, lower.Width(), bottom}, {lower.lx, lower.ly});
+            });
+            CurrID = index1;
+            return true;
+        }
+        const auto frame = [&](const TqzLayer& layer) {
+            return colored && layer.IsAdjustment() ? CanvasFrame(*this) : EffectBox(layer);
+        };
+        const TRect box = adjusts && !(colored && beside) ? frame(lower) : United(frame(upper), frame(lower));
         TBitmap merged = Merged(*this, index1, index2, box);
-        if (adjusts)
-            adjust(merged, {box.left, box.top});
         if (!SetLayerImage(index1, merged))
             return false;
         DropEffects(lower);
@@ -277,6 +358,8 @@ bool TqzImageVcl::ACLayers(int index1, int index2)
         lower.nShow = true;
         lower.nType = lkRaster;
         lower.Transparency = 1;
+        if (colored)
+            lower.AC = bmNormal;
         CurrID = index1;
         return true;
     });

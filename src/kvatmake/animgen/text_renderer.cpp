@@ -179,6 +179,7 @@ TBitmap TStyledText::Over(const TBitmap& picture)
 TBitmap TStyledText::Alone()
 {
     const QScopedValueRollback hidden(qzImg->Layers[0].nShow, false);
+    const QScopedValueRollback clear(qzImg->BackType, uint8_t(0));
     TBitmap flat;
     RequireMemory(qzImg->OutBitmap(flat, false));
     return flat;

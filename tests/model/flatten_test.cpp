@@ -1,0 +1,65 @@
+#include "layerstyle/layer_style.h"
+#include "model/blend.h"
+#include "model/images.h"
+#include "support/random_layers.h"
+
+static const TColor Grounds[] = {clWhite, ColorOf(90, 160, 40)};
+
+TEST(Flatten, APictureLaidOnItsGroundLooksAsItsWindow)
+{
+    for (int seed = 0; seed < 300; ++seed) {
+        const TColor ground = Grounds[seed % 2];
+        const auto img = TRandomLayers(seed).Picture(ground);
+        TBitmap clear, opaque;
+        ASSERT_TRUE(img->UpdateShowBmp() && img->OutBitmap(clear, false) && img->OutBitmap(opaque, true));
+        ASSERT_TRUE(BmpTo24bitEx(clear, ground) && BmpTo24bitEx(opaque, ground));
+        EXPECT_LT(Distance(clear, img->ShowBmp), MostRounding) << "seed " << seed;
+        EXPECT_EQ(clear.View(), opaque.View()) << "seed " << seed;
+    }
+}
+
+// How much merging a layer into the one below changes the window.
+static double ChangeOfMerging(TqzImageVcl& img, int upper)
+{
+    EXPECT_TRUE(img.UpdateShowBmp());
+    const TBitmap before = img.ShowBmp;
+    EXPECT_TRUE(img.ACLayers(upper - 1, upper) && img.RemoveLayer(upper) && img.UpdateShowBmp());
+    return Distance(img.ShowBmp, before);
+}
+
+TEST(Flatten, MergingChangesNothingThatIsSeen)
+{
+    for (int seed = 0; seed < 300; ++seed) {
+        TRandomLayers random(seed);
+        const auto img = random.Picture(Grounds[seed % 2]);
+        while (img->LayerCount > 1) // nothing lies below the lower one
+            EXPECT_LT(ChangeOfMerging(*img, 1), MostRounding) << "seed " << seed;
+        ASSERT_TRUE(img->AddLayerFromBitmap(TBitmap(140, 120))); // covers all that the next one draws
+        img->Layers[1].lx = img->Layers[1].ly = -40;
+        random.Add(*img);
+        EXPECT_LT(ChangeOfMerging(*img, 2), MostRounding) << "seed " << seed;
+    }
+}
+
+TEST(Flatten, LinearOverlayLeavesAClearGroundClearWhereItIsDark)
+{
+    constexpr int Light[][2] = {{0, 0}, {60, 120}, {200, 255}}; // a grey, and how much it covers
+    for (const auto& [grey, alpha] : Light)
+        for (const char* by : {"layer", "mask", "effect"}) {
+            const auto img = NewImage(4, 4, false);
+            TqzLayer& frame = Add(*img, "F(4,4,#000000,255)", 0, 0, bmLinearOverlay);
+            if (by == std::string("effect")) {
+                frame.mark8.Fill(0);
+                SetLayerProjection1(*img, 1, bmLinearOverlay, 100, 0, 0, 0, 0, ColorOf(grey, grey, grey), {});
+                frame.nProjectionBmp.Fill(255);
+            } else {
+                frame.Data.Fill(uint8_t(grey));
+                frame.UseMark = by == std::string("mask");
+            }
+            TBitmap flat;
+            ASSERT_TRUE(img->OutBitmap(flat, false) && img->ACLayers(0, 1));
+            EXPECT_EQ(flat.Pixels32(1)[1].a, alpha) << by << " " << grey;
+            EXPECT_EQ(img->Layers[0].mark8.Row(1)[1], alpha) << by << " " << grey;
+            EXPECT_TRUE(alpha == 0 || flat.Pixels32(1)[1].r == grey) << by << " " << grey;
+        }
+}
