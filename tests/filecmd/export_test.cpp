@@ -1,15 +1,19 @@
 #include "codecs/pictures.h"
 #include "filecmd/camera.h"
 #include "filecmd/documents.h"
+#include "filecmd/flat_picture.h"
 #include "filecmd/printing.h"
+#include "formats/exchange.h"
 #include "platform/canvas.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "raster/resample.h"
 #include "support/desktop.h"
+#include "support/random_layers.h"
 #include "support/window_test.h"
 #include "ui/spin_edit.h"
 
+#include <QClipboard>
 #include <QPrintDialog>
 #include <QPrinter>
 #include <QProcess>
@@ -169,6 +173,33 @@ TEST_F(Export, PrintsAtThePlaceAndSizeOfThePageSetup)
     DialogAnswer = [](QDialog&) { return int(QDialog::Accepted); };
     ExpectMessage("图像不在纸张范围内。");
     main.RunItem("P1");
+}
+
+TEST_F(Export, WhatLeavesADocumentLooksAsItsWindow)
+{
+    Load(TBitmap(1, 1));
+    const QString pdf = folder.filePath("out.pdf");
+    Printer().setOutputFileName(pdf);
+    SetSetting("Application", "PrintStretch", 0); // prints each pixel as one
+    main.RunItem("T2");
+    for (int seed = 0; seed < 12; ++seed) {
+        TakePlace(*img, *TRandomLayers(seed).Picture(seed % 2 ? clWhite : ColorOf(90, 160, 40)));
+        img->PicDPI = PrinterDPI;
+        ASSERT_TRUE(img->UpdateShowBmp());
+        main.RunItem("Y1");
+        main.RunItem("P1");
+        QProcess::execute("pdfimages", {"-png", pdf, folder.filePath("printed")});
+        const std::pair<const char*, TBitmap> pictures[] = {
+            {"JPEG", OnBackground(*img)},
+            {"BMP", InDepth(*img, Bits24)},
+            {"saved BMP", InRememberedDepth(*img, "a.bmp")},
+            {"copied", TBitmap::FromImage(QGuiApplication::clipboard()->image())},
+            {"printed", LoadPicture(folder.filePath("printed-000.png")).value_or(TBitmap())}};
+        for (auto [name, picture] : pictures) {
+            picture.SetBits(24);
+            EXPECT_LT(Distance(picture, img->ShowBmp), MostRounding) << name << ", seed " << seed;
+        }
+    }
 }
 
 TEST(Printing, KeepsOffTheMarginsOfThePrinter)

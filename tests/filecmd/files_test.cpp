@@ -10,6 +10,7 @@
 #include "filecmd/new_image.h"
 #include "filecmd/recent_files.h"
 #include "formats/layered_files.h"
+#include "model/blend.h"
 #include "platform/bitmap_handle.h"
 #include "platform/files.h"
 #include "platform/settings.h"
@@ -242,6 +243,22 @@ TEST_F(Files, BmpKeepsItsDepth)
         ASSERT_TRUE(saved);
         EXPECT_EQ(saved->Bitmap.Bits(), bits);
     }
+}
+
+// The key colour stands for a clear ground, but is nothing to blend with or to adjust.
+TEST_F(Files, AGifKeepsWhatBlendsAboveAClearGround)
+{
+    TBitmap picture(2, 1, 32);
+    picture.Pixels32(0)[0] = {0, 0, 255, 255};
+    picture.Pixels32(0)[1] = {};
+    qzLoadBitmap(main, picture);
+    Image().Layers[0].AC = bmScreen;
+    main.RunItem("N482"); // inverts
+    main.ActiveDocument()->SetFile(Path("cyan.gif"));
+    EXPECT_EQ(main.SaveDocument(*main.ActiveDocument()), TForm1::Written);
+    main.OpenFile(Path("cyan.gif"));
+    EXPECT_THAT(std::span(Image().Layers[0].mark8.Row(0), 2), ElementsAre(255, 0));
+    EXPECT_EQ(Image().Layers[0].Data.Color(0, 0), ColorOf(0, 255, 255));
 }
 
 TEST_F(Files, AMetafileKeepsTheBackgroundColour)
@@ -549,7 +566,7 @@ TEST_F(Files, TransparentPicturesSurviveOpeningAndSaving)
     }
 }
 
-TEST_F(Files, ASingleLayerKeepsItsEffectsAsABmp)
+TEST_F(Files, ASingleLayerKeepsItsEffectsAndItsModeAsABmp)
 {
     Open({20, 20});
     img->Layers[0].nInnerLight = true;
@@ -559,6 +576,11 @@ TEST_F(Files, ASingleLayerKeepsItsEffectsAsABmp)
     document->UpdateLayerChange(0);
     EXPECT_EQ(InDepth(*img, Bits32).View(), WithAlpha(*img).View());
     EXPECT_NE(InDepth(*img, Bits32).Color(1, 1), clWhite);
+
+    img->Layers[0].nInnerLight = false;
+    img->Layers[0].AC = bmScreen;
+    img->Layers[0].Data.FillColor(clBlack);
+    EXPECT_EQ(InDepth(*img, Bits32).Color(1, 1), clWhite) << "as it looks on its ground";
 }
 
 TEST_F(Files, TooManyLayersAreNamedAsTheReason)

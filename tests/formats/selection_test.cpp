@@ -143,7 +143,7 @@ TEST(ExportBitmaps, FlattenForClipboardAndGreyFiles)
     img.Layers[0].mark8.Row(0)[0] = 0;
     TBitmap out;
     ASSERT_TRUE(OutHD8bitBitmap(img, out));
-    EXPECT_EQ(out.Row(0)[0], 255);
+    EXPECT_EQ(out.Row(0)[0], 76);
     EXPECT_EQ(out.Row(0)[1], 76);
 
     img.backColor = clBlack;

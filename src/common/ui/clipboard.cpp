@@ -55,8 +55,8 @@ class TCopiedPicture : public QMimeData
 {
 public:
     // A background colour means that the picture has alpha and is offered in our own format too.
-    explicit TCopiedPicture(TBitmap bmp, std::optional<TColor> backcolor = {})
-        : bmp(std::move(bmp)), backcolor(backcolor)
+    explicit TCopiedPicture(TBitmap bmp, std::optional<TColor> backcolor = {}, TBitmap flat = {})
+        : bmp(std::move(bmp)), backcolor(backcolor), flat(std::move(flat))
     {
     }
 
@@ -81,14 +81,17 @@ protected:
 private:
     TBitmap Flat() const
     {
-        TBitmap flat = bmp;
+        if (!flat.Empty())
+            return flat;
+        TBitmap laid = bmp;
         if (backcolor)
-            BmpTo24bitEx(flat, *backcolor);
-        return flat;
+            BmpTo24bitEx(laid, *backcolor);
+        return laid;
     }
 
     const TBitmap bmp;
     const std::optional<TColor> backcolor;
+    const TBitmap flat; // for other programs, if it is known
     mutable QByteArray png;
 };
 
@@ -121,9 +124,9 @@ std::optional<TBitmap> PlainPicture(const QMimeData& data)
 }
 }
 
-void CopyBmpToClipboard1(TBitmap bmp, TColor backColor)
+void CopyBmpToClipboard1(TBitmap bmp, TColor backColor, TBitmap flat)
 {
-    QGuiApplication::clipboard()->setMimeData(new TCopiedPicture(std::move(bmp), backColor));
+    QGuiApplication::clipboard()->setMimeData(new TCopiedPicture(std::move(bmp), backColor, std::move(flat)));
 }
 
 void CopyPlainPicture(const TBitmap& bmp, const QByteArray& note)

@@ -7,8 +7,8 @@
 
 #include <optional>
 
-// A 32-bit picture; other programs get it over the background colour.
-void CopyBmpToClipboard1(TBitmap bmp, TColor backColor);
+// A 32-bit picture. Other programs get `flat`, or without one the picture over the background colour.
+void CopyBmpToClipboard1(TBitmap bmp, TColor backColor, TBitmap flat = {});
 // A picture without alpha, only in the common format. An empty one empties the clipboard. The note beside it
 // is for our own programs.
 void CopyPlainPicture(const TBitmap& bmp, const QByteArray& note = {});

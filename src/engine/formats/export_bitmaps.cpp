@@ -25,9 +25,9 @@ bool OutHD8bitBitmap(TqzImageVcl& img, TBitmap& bmp)
 {
     return Attempt([&] {
         TBitmap flat;
-        if (!img.OutBitmap(flat, false))
+        if (!img.OutBitmap(flat, true))
             return false;
-        BmpTo24bitEx(flat, clWhite);
+        BmpTo24bitEx(flat, img.backColor);
         TBitmap out = TBitmap::Raw(flat.Width(), flat.Height(), 8);
         for (int y = 0; y < out.Height(); ++y)
             std::transform(flat.Pixels(y), flat.Pixels(y) + flat.Width(), out.Row(y), LumaOf);
@@ -57,14 +57,14 @@ bool outLayerSelBitmap(const TqzImageVcl& img, int index, TBitmap& Bmp)
     });
 }
 
-bool outSelBitmap(TqzImageVcl& img, TBitmap& Bmp)
+bool outSelBitmap(TqzImageVcl& img, TBitmap& Bmp, bool to24bit)
 {
     const TSelRgn& sel = img.SelRgn;
     if (!sel.nSeled)
         return false;
     return Attempt([&] {
         TBitmap flat;
-        if (!img.OutBitmap(flat, false))
+        if (!img.OutBitmap(flat, to24bit))
             return false;
         const TkvBitmapEx mask = MaskIn(sel, flat.Box());
         const TRect box = SelectedBox(mask);

@@ -6,8 +6,9 @@
 
 // A whole layer.
 bool OutLayerBitmap(const TqzImageVcl& img, int index, TColor bkcor, TBitmap& bmp);
-// The document over white, in greys.
+// The document over its background colour, in greys.
 bool OutHD8bitBitmap(TqzImageVcl& img, TBitmap& bmp);
-// The selected part of a layer and of the document; false when it is empty.
+// The selected part of a layer and of the document; false when it is empty. to24bit as for OutBitmap: the
+// document stands on its background colour, and only the selection decides the alpha.
 bool outLayerSelBitmap(const TqzImageVcl& img, int index, TBitmap& Bmp);
-bool outSelBitmap(TqzImageVcl& img, TBitmap& Bmp);
+bool outSelBitmap(TqzImageVcl& img, TBitmap& Bmp, bool to24bit = false);

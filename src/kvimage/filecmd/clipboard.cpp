@@ -3,6 +3,7 @@
 #include "docwindow/tool.h"
 #include "filecmd/add_layers.h"
 #include "filecmd/documents.h"
+#include "filecmd/flat_picture.h"
 #include "formats/export_bitmaps.h"
 #include "model/selection.h"
 #include "platform/memory.h"
@@ -58,10 +59,14 @@ try {
     if (!document || (Take != Merged && !CanSetLayerEff(main, document->qzImg->CurrID)))
         return false;
     const TBusyCursor busy;
-    TBitmap bmp;
-    if (!Take(*document->qzImg, bmp))
+    TqzImageVcl& img = *document->qzImg;
+    TBitmap bmp, flat;
+    if (!Take(img, bmp))
         return false;
-    CopyBmpToClipboard1(std::move(bmp), document->qzImg->backColor);
+    // On a clear ground the layers do not blend with the background colour, but in a flat picture they do.
+    if (Take == Merged && img.BackType == 0)
+        flat = OnBackground(img, img.SelRgn.nSeled);
+    CopyBmpToClipboard1(std::move(bmp), img.backColor, std::move(flat));
     return true;
 } catch (const std::bad_alloc&) {
     ShowError(&main, "内存不足");

@@ -191,7 +191,7 @@ QString OutFileToTempfile(TForm2& document)
         return {};
     const bool png = HasTransparency(flat);
     if (!png)
-        flat.SetBits(24);
+        BmpTo24bitEx(flat, img.backColor);
     const QByteArray content = png ? WritePng(flat, img.PicDPI) : WriteJpeg(flat, {96, img.PicDPI});
     const QString path =
         folder.filePath(WithExtension(QFileInfo(document.Caption()).fileName(), png ? "png" : "jpg"));

@@ -4,6 +4,7 @@
 #include "formats/export_bitmaps.h"
 #include "layerstyle/layer_style.h"
 #include "link/exchange.h"
+#include "model/blend.h"
 #include "platform/memory.h"
 #include "raster/quantize.h"
 
@@ -11,10 +12,11 @@
 
 namespace kvimage
 {
-TBitmap OnBackground(TqzImageVcl& img)
+TBitmap OnBackground(TqzImageVcl& img, bool selection)
 {
     TBitmap flat;
-    RequireMemory(img.OutBitmap(flat, true) && BmpTo24bitEx(flat, img.backColor));
+    RequireMemory((selection ? outSelBitmap(img, flat, true) : img.OutBitmap(flat, true)) &&
+                  BmpTo24bitEx(flat, img.backColor));
     return flat;
 }
 
@@ -23,7 +25,7 @@ static bool IsPlain(const TqzImageVcl& img)
 {
     const TqzLayer& layer = img.Layers[0];
     return img.LayerCount == 1 && !HasEffects(layer) && !layer.UseMark && !layer.IsAdjustment() &&
-           layer.nShow && layer.Transparency == 1 && layer.lx == 0 && layer.ly == 0 &&
+           layer.nShow && layer.AC == bmNormal && layer.Transparency == 1 && layer.lx == 0 && layer.ly == 0 &&
            layer.Width() == img.PicWidth && layer.Height() == img.PicHeight;
 }
 
@@ -147,7 +149,7 @@ TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)
         TBitmap picture = WithAlpha(img);
         const bool colored = img.BackType != 0 && img.backColor != clWhite;
         if (!HasExchangeName(path) || colored || !HasRealTransparency(picture))
-            RequireMemory(BmpTo24bitEx(picture, img.backColor));
+            picture = OnBackground(img);
         return picture;
     }
 }

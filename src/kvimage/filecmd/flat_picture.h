@@ -17,8 +17,9 @@ enum TDepth
     Bits32
 };
 
-TBitmap OnBackground(TqzImageVcl& img); // 24 bits, over the background colour
-TBitmap WithAlpha(TqzImageVcl& img);    // 32 bits
+// 24 bits, over the background colour: the whole picture or what is selected.
+TBitmap OnBackground(TqzImageVcl& img, bool selection = false);
+TBitmap WithAlpha(TqzImageVcl& img); // 32 bits
 TBitmap InDepth(TqzImageVcl& img, TDepth depth);
 
 // The depth in which the document was opened or last saved as BMP; the next plain save keeps it.

@@ -3,7 +3,6 @@
 #include "filecmd/flat_picture.h"
 #include "filecmd/printer_dialogs.h"
 #include "filecmd/printing.h"
-#include "formats/export_bitmaps.h"
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
@@ -253,15 +252,11 @@ void T2Click(TForm1& main)
 
 // Prints the document. Returns the reason when nothing was printed, otherwise an empty text.
 QString Print(TForm2& document)
-{
+try {
     const TWorking working(document.Main, "正在打印图像...");
     TqzImageVcl& img = *document.qzImg;
     const TPageSetup setup = SetupOf(document);
-    const bool selection = Printer().printRange() == QPrinter::Selection;
-    TBitmap picture;
-    if (!(selection ? outSelBitmap(img, picture) : img.OutBitmap(picture, false)) ||
-        !BmpTo24bitEx(picture, img.backColor))
-        return "打印失败！";
+    const TBitmap picture = OnBackground(img, Printer().printRange() == QPrinter::Selection);
     const QRect place = PlaceOnPage(setup, {picture.Width(), picture.Height()}, DpiOf(img));
     if (!QRect({}, PrintableArea(Printer().pageLayout()).size()).intersects(place))
         return "图像不在纸张范围内。";
@@ -269,6 +264,8 @@ QString Print(TForm2& document)
                              setup.prtDPI, DpiOf(img))
                ? QString()
                : "打印失败！";
+} catch (const std::bad_alloc&) {
+    return "打印失败！";
 }
 
 // File > Print

@@ -14,6 +14,7 @@
 #include "formats/layered_files.h"
 #include "link/exchange.h"
 #include "platform/files.h"
+#include "platform/memory.h"
 #include "platform/palette.h"
 #include "platform/texts.h"
 #include "shell/commands.h"
@@ -24,7 +25,6 @@
 
 #include <QFileInfo>
 #include <QMenu>
-#include <QScopedValueRollback>
 #include <QtEndian>
 
 namespace kvimage
@@ -151,33 +151,33 @@ TWrite Jpeg(TSaveJob& job)
     };
 }
 
-// For the clear pixels of a transparent picture; an opaque one has none.
-std::optional<TColor> KeyColorOf(TqzImageVcl& img)
+// A picture whose pixels are either clear or opaque. An opaque one has no key.
+struct TKeyedPicture
+{
+    TBitmap Picture;           // 24 bits; soft edges lie on the key colour
+    std::optional<TColor> Key; // of the clear pixels
+};
+
+TKeyedPicture WithKeyColor(TqzImageVcl& img)
 {
     if (img.BackType != 0)
-        return {};
-    const TBitmap picture = WithAlpha(img);
+        return {OnBackground(img), {}};
+    TBitmap picture = WithAlpha(img);
     std::vector<bool> visible(ColorCount);
     for (int y = 0; y < picture.Height(); ++y)
         for (int x = 0; x < picture.Width(); ++x)
             if (const TPixel32 pixel = picture.Pixels32(y)[x]; pixel.a)
                 visible[ColorOf(pixel.r, pixel.g, pixel.b)] = true;
-    return UnusedColor(visible, img.backColor);
-}
-
-TBitmap OnColor(TqzImageVcl& img, TColor color)
-{
-    const QScopedValueRollback ground(img.backColor, color);
-    return OnBackground(img);
+    const TColor key = UnusedColor(visible, img.backColor);
+    RequireMemory(BmpTo24bitEx(picture, key));
+    return {std::move(picture), key};
 }
 
 TWrite Gif(TSaveJob& job)
 {
-    TqzImageVcl& img = job.Image();
-    const std::optional<TColor> key = KeyColorOf(img);
-    const TColor ground = key.value_or(img.backColor);
-    const TBitmap picture = OnColor(img, ground);
-    TForm12 dialog(&job.Main, picture, job.Document.File(), ground, key.has_value());
+    const auto [picture, key] = WithKeyColor(job.Image());
+    TForm12 dialog(&job.Main, picture, job.Document.File(), key.value_or(job.Image().backColor),
+                   key.has_value());
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
     job.Error = "保存GIF文件出错：\r\n无法写入文件 " + job.Path;
@@ -193,10 +193,8 @@ TWrite Gif(TSaveJob& job)
 TWrite Metafile(TSaveJob& job)
 {
     return [&job] {
-        TqzImageVcl& img = job.Image();
-        const std::optional<TColor> key = KeyColorOf(img);
-        const auto write = ExtensionOf(job.Path) == "wmf" ? WriteWmf : WriteEmf;
-        return Replace(job.Path, write(OnColor(img, key.value_or(img.backColor)), key));
+        const auto [picture, key] = WithKeyColor(job.Image());
+        return Replace(job.Path, (ExtensionOf(job.Path) == "wmf" ? WriteWmf : WriteEmf)(picture, key));
     };
 }
 
