@@ -87,7 +87,7 @@ TEST_F(LayerCommands, MergeWhatShows)
     Choose(2);
     main.RunItem("N61");
     EXPECT_EQ(Names(), "a|b|d");
-    EXPECT_EQ(img->CurrID, 2);
+    EXPECT_EQ(img->CurrID, 1);
     EXPECT_EQ(img->Layers[1].Data.Color(0, 0), ColorOf('c', 0, 0));
 
     img->Layers[1].nShow = false;

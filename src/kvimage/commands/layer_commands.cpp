@@ -115,7 +115,7 @@ static bool MergeInto(TqzImageVcl& img, int lower, int upper)
     return img.RemoveLayer(upper);
 }
 
-// Layer > Merge down: afterwards the layer above is the current one, if there is one.
+// Layer > Merge down: the merged layer is the current one afterwards.
 static void N61Click(TForm1& main)
 {
     const TForm2* const document = main.ActiveDocument();
@@ -123,10 +123,7 @@ static void N61Click(TForm1& main)
         return;
     Merge(main, [](TqzImageVcl& img) {
         const int upper = img.CurrID;
-        if (!MergeInto(img, upper - 1, upper))
-            return false;
-        img.CurrID = std::min(upper, img.LayerCount - 1);
-        return true;
+        return MergeInto(img, upper - 1, upper);
     });
 }
 
