@@ -2,6 +2,7 @@
 // undone and redone.
 
 #include "docwindow/tool_codes.h"
+#include "filecmd/flat_picture.h"
 #include "formats/exchange.h"
 #include "formats/layered_files.h"
 #include "layerstyle/layer_style.h"
@@ -13,6 +14,7 @@
 #include "support/facts.h"
 #include "support/golden.h"
 #include "support/monkey.h"
+#include "support/random_layers.h"
 #include "support/window_test.h"
 
 #include <QMenuBar>
@@ -107,6 +109,7 @@ protected:
         Account();
         ExpectShown();
         ExpectSaved();
+        ExpectFlat();
         if (!undoable)
             return;
         TDocHistory& history = watched->History();
@@ -265,7 +268,8 @@ private:
             Open(monkey.OneOf<TSize>({{1, 1}, {2, 90}, {200, 100}, {200, 100}, {97, 131}}));
             if (monkey.Chance(25))
                 return;
-            const auto full = FullDocument();
+            const auto full =
+                monkey.Chance(50) ? FullDocument() : TRandomLayers(monkey.Below(1 << 20)).Picture(clWhite);
             full->CurrID = monkey.Below(full->LayerCount);
             if (monkey.Chance(20)) { // a file may hold a layer without pixels
                 full->CurrentLayer().Data = {};
@@ -360,6 +364,19 @@ private:
         EXPECT_TRUE(Fingerprint(opened->ShowBmp) == Fingerprint(picture.ShowBmp))
             << "The saved document looks different:\n"
             << Difference(last, FactsOf(*opened)).substr(0, 400);
+    }
+
+    // So does a flat picture on its ground, if that has a colour.
+    void ExpectFlat()
+    {
+        TqzImageVcl& picture = *watched->qzImg;
+        if (IsLarge() || Noted({"message 内存不足", "thrown"}) || picture.BackType == 0)
+            return;
+        TBitmap flat = WithAlpha(picture);
+        BmpTo24bitEx(flat, picture.backColor);
+        EXPECT_TRUE(flat.View() == OnBackground(picture).View()) << "Its alpha changes a flat picture";
+        EXPECT_TRUE(!BlendsAlike(picture) || Distance(flat, picture.ShowBmp) < MostRounding)
+            << "A flat picture looks different";
     }
 
     void Expect(TFacts expected, const char* what)
