@@ -146,11 +146,11 @@ TBitmap InRememberedDepth(TqzImageVcl& img, const QString& path)
     case 32:
         return InDepth(img, Bits32);
     default:
-        TBitmap picture = WithAlpha(img);
         const bool colored = img.BackType != 0 && img.backColor != clWhite;
-        if (!HasExchangeName(path) || colored || !HasRealTransparency(picture))
-            picture = OnBackground(img);
-        return picture;
+        if (HasExchangeName(path) && !colored)
+            if (TBitmap picture = WithAlpha(img); HasRealTransparency(picture))
+                return picture;
+        return OnBackground(img);
     }
 }
 }
