@@ -156,7 +156,9 @@ void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::
     now.guide = Busy() || now.overhandle ? -1 : GuideAt(point);
     if (now.guide >= 0)
         return;
-    now.borrowed = !Busy() && !now.overhandle && ToolCode() != tcMove && shift & Qt::ControlModifier;
+    // Ctrl lends the move tool, unless it adds to the selection.
+    const bool adds = qzImg->SelRgn.nSeled && AddsByCtrl(ToolCode()) && !HasSelPoints(*this);
+    now.borrowed = !Busy() && !now.overhandle && !adds && ToolCode() != tcMove && shift & Qt::ControlModifier;
     now.pressed = true;
     now.smartlines.clear();
     TPoint snapped = point;
@@ -229,7 +231,9 @@ void TForm2::qzImgMouseUp(const QPoint& position, Qt::KeyboardModifiers shift)
         return;
     const TPoint point = now.view->ViewPoint(position);
     // A click beside the handles ends the transform, except that of layers, which goes on while they move.
-    if (!(shift & Qt::ControlModifier) && !now.overhandle && ToolCode() != tcTransform)
+    // Ctrl may have inserted a point, whose handle stays.
+    const bool keeps = shift & Qt::ControlModifier && !AddsByCtrl(ToolCode());
+    if (!keeps && !now.overhandle && ToolCode() != tcTransform)
         clearmvsh();
     RunTool(&TTool::Release, point, shift, Qt::LeftButton);
     // Ctrl has borrowed the move tool. If Ctrl is released first, the move tool stays chosen.

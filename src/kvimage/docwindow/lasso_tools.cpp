@@ -16,7 +16,7 @@ protected:
     void Start(TForm2& document, const TToolEvent& event)
     {
         points = {RealPoint(document, event)};
-        Begin(document, QStringLiteral("选择"), ModeByAltCtrl(event));
+        Begin(document, event, QStringLiteral("选择"), ModeByAltCtrl(event));
     }
 
     void Close(TForm2& document, const TToolEvent& event)

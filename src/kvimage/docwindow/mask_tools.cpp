@@ -46,7 +46,7 @@ public:
         }
         outline = TraceOutline(penbmp);
         from = to = press = RealPoint(document, event);
-        Begin(document, QStringLiteral("选择"), ModeByCtrl(event));
+        Begin(document, event, QStringLiteral("选择"), ModeByCtrl(event));
     }
 
     void Move(TForm2& document, const TToolEvent& event) override
@@ -139,7 +139,7 @@ public:
             canvas.FillRect({0, y, made.nRgn.Width(), y + 1});
         if (event.Options.RowOrColumn != 0)
             canvas.FillRect({x, 0, x + 1, made.nRgn.Height()});
-        Begin(document, QStringLiteral("选择"), Mode(event));
+        Begin(document, event, QStringLiteral("选择"), Mode(event));
         JoinMask(document, Mode(event), std::move(made));
     }
     void Move(TForm2& document, const TToolEvent& event) override { Follow(document, Mode(event)); }

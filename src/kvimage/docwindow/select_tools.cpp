@@ -44,8 +44,8 @@ public:
     {
         press = RealPoint(document, event);
         box = {press, press};
-        Begin(document, kind == skRect ? QStringLiteral("矩形选区") : QStringLiteral("选择"),
-              event.Options.SelMode);
+        Begin(document, event, kind == skRect ? QStringLiteral("矩形选区") : QStringLiteral("选择"),
+              ModeByOption(event));
     }
 
     void Move(TForm2& document, const TToolEvent& event) override

@@ -60,9 +60,10 @@ void TSelectTool::ShowOld(TForm2& document, bool on)
         document.View().Refresh();
 }
 
-void TSelectTool::Begin(TForm2& document, const QString& name, TSelMode mode)
+void TSelectTool::Begin(TForm2& document, const TToolEvent& press, const QString& name, TSelMode mode)
 {
     step = name;
+    ctrl = press.Shift & Qt::ControlModifier;
     existed = document.qzImg->SelRgn.nSeled;
     dn = true;
     ShowOld(document, existed && mode != smNew);
@@ -101,6 +102,10 @@ void TSelectTool::JoinMask(TForm2& document, TSelMode mode, TSelRgn made)
 
 void TSelectTool::Deselect(TForm2& document)
 {
+    if (ctrl) {
+        TSelectTool::Finish(document);
+        return;
+    }
     Record(document);
     ShowOld(document, false);
 }

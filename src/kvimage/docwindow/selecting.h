@@ -27,11 +27,11 @@ public:
     void Finish(TForm2& document) override;
 
 protected:
-    void Begin(TForm2& document, const QString& name, TSelMode mode); // names the undo step
+    void Begin(TForm2& document, const TToolEvent& press, const QString& name, TSelMode mode);
     void Follow(TForm2& document, TSelMode mode); // the pointer and the old selection show the mode
     void Join(TForm2& document, TSelMode mode, TSelRgn shape, bool smooth);
     void JoinMask(TForm2& document, TSelMode mode, TSelRgn made); // the result has the frame of this mask
-    void Deselect(TForm2& document);
+    void Deselect(TForm2& document); // after a click; one with Ctrl changes nothing
 
 private:
     void ShowOld(TForm2& document, bool on);
@@ -40,5 +40,6 @@ private:
     QString step;
     bool dn = false;
     bool existed = false; // there was a selection before the drag
+    bool ctrl = false;    // was held at the press
 };
 }

@@ -301,6 +301,11 @@ std::unique_ptr<THandles> SelectionHandles(TForm2& document, bool content)
     return std::make_unique<TPointHandles>(sel);
 }
 
+bool HasSelPoints(const TForm2& document)
+{
+    return dynamic_cast<const TPointHandles*>(document.state->handles.get());
+}
+
 bool AndSelPoint(TForm2& document, TPoint point)
 {
     auto* const outline = dynamic_cast<TPointHandles*>(document.state->handles.get());

@@ -54,6 +54,13 @@ template <class... T> constexpr bool IsOneOf(int toolcode, T... codes)
     return ((toolcode == codes) || ...);
 }
 
+// The selection tools with which Ctrl adds to the selection. With the curve it inserts a node.
+constexpr bool AddsByCtrl(int toolcode)
+{
+    return IsOneOf(toolcode, tcRectangleSelection, tcRoundRectSelection, tcEllipseSelection, tcLasso,
+                   tcPolygonLasso, tcWand, tcShapeSelection, tcSmartSelection, tcRowSelection);
+}
+
 // The tools that draw an outline and may fill it.
 constexpr bool IsShapeTool(int toolcode)
 {

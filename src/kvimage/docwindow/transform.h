@@ -62,7 +62,8 @@ std::unique_ptr<THandles> SelectionHandles(TForm2& document, bool content);
 // Around the current layer; those that move with it change their size in the same way.
 std::unique_ptr<THandles> LayerHandles();
 
-// Adds a point to the outline of a polygon or curve selection that shows its handles. False for any other.
+// Whether the points of a polygon or curve selection show their handles. Only then can a point be added.
+bool HasSelPoints(const TForm2& document);
 bool AndSelPoint(TForm2& document, TPoint point); // picture coordinates
 
 // The current layer first, then those that are linked with it or selected in the palette.

@@ -233,7 +233,7 @@ class TCurveSelection : public TCurveTool<TSelectTool>
 {
     bool Open(TForm2& document, const TToolEvent& event) override
     {
-        Begin(document, QStringLiteral("选择"), ModeByAltCtrl(event));
+        Begin(document, event, QStringLiteral("选择"), ModeByAltCtrl(event));
         return true;
     }
     void Hover(TForm2& document, const TToolEvent& event) override { Follow(document, ModeByAltCtrl(event)); }
