@@ -6,15 +6,18 @@
 #include <QFrame>
 #include <QLabel>
 #include <QListView>
+#include <QMdiArea>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPainterPath>
 #include <QPointer>
-#include <QPushButton>
+#include <QProgressBar>
 #include <QScreen>
+#include <QScrollArea>
 #include <QStyle>
 #include <QTimer>
 #include <QVBoxLayout>
+#include <QWindow>
 
 bool ToolTipHidden = false;
 
@@ -46,12 +49,11 @@ public:
         setPalette(colors);
     }
 
-    // Places the box so that it covers neither the control nor anything in `free`, if the screen has room.
-    // The arrow then may point at the control's edge instead of the target.
-    void PointAt(QPoint target, const QRect& control, const QRect& screen, QList<QRect> free)
+    // Places the box so that it covers nothing in `free`, or else only something late in that list. The arrow
+    // then may point at the control's edge instead of the target.
+    void PointAt(QPoint target, const QRect& control, const QRect& screen, const QList<QRect>& free)
     {
         adjustSize();
-        free << control;
         struct TPlace
         {
             QPoint tip;
@@ -73,14 +75,17 @@ public:
         add({control.left() - 1, target.y()}, control.left() - width());
         addlevel({target.x(), control.bottom()});
         addlevel({target.x(), control.top()});
-        const auto fits = [&](const TPlace& place) {
+        for (int x = control.left(); x < control.right(); x += 40) {
+            addlevel({x, control.bottom()});
+            addlevel({x, control.top()});
+        }
+        const auto covered = [&](const TPlace& place) {
             const int top = place.tip.y() + (place.below ? ArrowHeight : ArrowHeight - height());
             const QRect box(place.left, top, width(), height() - 2 * ArrowHeight);
-            return screen.contains(box) &&
-                   std::ranges::none_of(free, [&](const QRect& kept) { return kept.intersects(box); });
+            const auto meets = [&](const QRect& kept) { return !(kept & box).isEmpty(); };
+            return screen.contains(box) ? std::ranges::find_if(free, meets) - free.begin() : -1;
         };
-        const auto found = std::ranges::find_if(places, fits);
-        const TPlace& place = found == places.end() ? places.front() : *found;
+        const TPlace& place = *std::ranges::max_element(places, {}, covered);
         below = place.below;
         arrow = place.tip.x() - place.left;
         move(place.left, below ? place.tip.y() : place.tip.y() - height());
@@ -105,7 +110,19 @@ protected:
         painter.setBrush(QColor(0xFF, 0xFB, 0xE6));
         painter.drawPath(Outline(1));
     }
-    void mousePressEvent(QMouseEvent*) override { close(); }
+    // The rest of the click goes to the window below by itself.
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        close();
+        const QPointF point = event->globalPosition();
+        QWindow* const window = QGuiApplication::topLevelAt(point.toPoint());
+        if (!window)
+            return;
+        const QPointF place = window->mapFromGlobal(point);
+        QMouseEvent press(QEvent::MouseButtonPress, place, place, point, event->button(), event->buttons(),
+                          event->modifiers());
+        QCoreApplication::sendEvent(window, &press);
+    }
     // Closes the hint when a dialog or another program comes up; it would float above them.
     bool eventFilter(QObject*, QEvent* event) override
     {
@@ -139,18 +156,35 @@ static QRect OnScreen(const QWidget& widget, const QRect& part)
     return {widget.mapToGlobal(part.topLeft()), part.size()};
 }
 
-// What a hint must not cover: OK and Cancel, and the first row of the list below a button.
+// False for texts, for the space between controls and for what is disabled.
+static bool CanBeClicked(const QWidget& widget)
+{
+    const QMetaObject* const kind = widget.metaObject();
+    if (!widget.isEnabled() || kind == &QWidget::staticMetaObject || kind == &QFrame::staticMetaObject ||
+        qobject_cast<const QLabel*>(&widget) || qobject_cast<const QProgressBar*>(&widget) ||
+        qobject_cast<const QScrollArea*>(&widget) || qobject_cast<const QMdiArea*>(&widget))
+        return false;
+    const auto shown = [](const QWidget* part) { return part->isVisible(); };
+    return widget.focusPolicy() & Qt::ClickFocus ||
+           std::ranges::none_of(widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly), shown);
+}
+
+// What a hint must not cover: its control, then everything that can be clicked, the smallest first.
 static QList<QRect> KeptFree(const QWidget& target)
 {
-    QList<QRect> free;
-    for (const QPushButton* button : target.window()->findChildren<QPushButton*>())
-        if (button->autoDefault() && button->isVisible())
-            free << OnScreen(*button, button->rect());
+    const QWidget& window = *target.window();
+    const QRect frame = window.frameGeometry();
+    QList<QRect> free{{frame.topLeft(), QPoint(frame.right(), window.geometry().top() - 1)}}; // the title
+    for (const QWidget* widget : window.findChildren<QWidget*>())
+        if (widget->window() == &window && CanBeClicked(*widget))
+            free << OnScreen(*widget, widget->visibleRegion().boundingRect());
     const QWidget* const around = target.parentWidget();
     if (const auto* list = around ? around->findChild<QListView*>({}, Qt::FindDirectChildrenOnly) : nullptr) {
         const int row = list->visualRect(list->model()->index(0, 0)).height();
         free << OnScreen(*list->viewport(), {0, 0, list->viewport()->width(), row});
     }
+    std::ranges::sort(free, {}, [](const QRect& area) { return area.width() * area.height(); });
+    free.prepend(OnScreen(target, target.rect()));
     return free;
 }
 

@@ -8,7 +8,8 @@ class QWidget;
 // The user has switched the hints off: no hint or frame appears.
 extern bool ToolTipHidden;
 
-// Points at the centre of the target, moved by dx and dy. A click on the hint closes it.
+// Points at the centre of the target, moved by dx and dy. A click on the hint closes it and reaches what
+// lies below.
 void ShowBalloonTip(QWidget* target, const QString& title, const QString& text, int dx = 0, int dy = 0);
 void CloseBalloonTip();
 // Flashes a frame around the target three times.
