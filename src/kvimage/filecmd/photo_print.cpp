@@ -234,6 +234,7 @@ private:
     TBitmap Resampled()
     {
         const TBusyCursor busy;
+        const auto hide = qScopeGuard([this] { PB1->hide(); });
         const auto progress = [this](int max, int value) {
             PB1->setVisible(value > 0);
             layout()->activate();
