@@ -55,9 +55,12 @@ bool Merged(TqzImageVcl& img, TBitmap& bmp)
 template <TTake Take> bool Copy(TForm1& main)
 try {
     TForm2* const document = CommandDocument(main);
-    // An adjustment layer has no picture.
-    if (!document || (Take != Merged && !CanSetLayerEff(main, document->qzImg->CurrID)))
+    if (!document)
         return false;
+    if (Take != Merged && document->qzImg->CurrentLayer().IsAdjustment()) {
+        ShowError(&main, "当前图层是“调整图层”，不能复制。");
+        return false;
+    }
     const TBusyCursor busy;
     TqzImageVcl& img = *document->qzImg;
     TBitmap bmp, flat;
