@@ -157,6 +157,7 @@ TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新
     const char* const captions[] = {"白色", "背景色", "透明", ""};
     for (int i = 0; i < 4; ++i)
         Rb[i] = Radio(this, QString("Rb%1").arg(i + 1), captions[i], i == 0);
+    Rb[3]->setFixedHeight(Rb[0]->sizeHint().height()); // without a caption it would stand higher
     Label8 = Button(this, "Label8", "背景图片");
     // Close to its radio button.
     Label8->setFixedWidth(Label8->fontMetrics().horizontalAdvance(Label8->text()) + 8);
