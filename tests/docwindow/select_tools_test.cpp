@@ -81,6 +81,49 @@ TEST_F(SelectTools, JoinTheNewShapeByModeAndKeys)
     }
 }
 
+TEST_F(SelectTools, AddWithCtrlInsteadOfMovingTheLayer)
+{
+    using namespace kvimage;
+    const Qt::KeyboardModifiers ctrl = Qt::ControlModifier;
+    const auto drag = [&](Qt::KeyboardModifiers atpress) {
+        Press(100, 30, atpress);
+        Move(150, 30);
+        Move(150, 70);
+        Release(150, 70, ctrl);
+    };
+    for (const int tool : {1, 2, 3, 5, 28, 7, 30}) {
+        Choose(1);
+        Drag({30, 20}, {70, 80});
+        main.SetToolCode(tool);
+        const int steps = Steps();
+        if (tool != 7 && tool != 30) { // a click of these draws
+            Press(120, 50, ctrl);
+            Release(120, 50);
+            EXPECT_EQ(Row(50), "30-70") << tool;
+            EXPECT_EQ(Steps(), steps) << tool;
+        }
+        drag(ctrl);
+        EXPECT_EQ(Value(50, 50), 255) << tool;
+        int added = 0;
+        for (int x = 100; x < 200; ++x)
+            added += Value(x, tool == 30 ? 30 : 50) > 0;
+        EXPECT_GT(added, 0) << tool;
+        EXPECT_EQ(Steps(), steps + 1) << tool;
+        EXPECT_EQ(main.ToolCode(), tool);
+        EXPECT_EQ(img->Layers[0].lx, 0) << tool;
+    }
+    // The curve has another use for Ctrl, and without a selection there is nothing to add to.
+    Choose(1);
+    Drag({30, 20}, {70, 80});
+    main.SetToolCode(tcCurveSelection);
+    drag(ctrl);
+    EXPECT_EQ(img->Layers[0].lx, 50);
+    main.RunItem("N113");
+    Choose(1);
+    drag(ctrl);
+    EXPECT_EQ(img->Layers[0].lx, 100);
+}
+
 TEST_F(SelectTools, ForgetASelectionThatWasRemoved)
 {
     using namespace kvimage;

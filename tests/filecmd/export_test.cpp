@@ -235,6 +235,7 @@ TEST_F(Export, PhotoPrintIsCutAtTheFrameAlsoAfterACancelledSave)
         EXPECT_EQ(choose("自定义尺寸..."), "6 寸照片");
         EXPECT_TRUE(saved("cancelled.jpg").Bitmap.Empty());
         EXPECT_TRUE(dialog.isVisible());
+        EXPECT_FALSE(dialog.findChild<QWidget*>("PB1")->isVisible());
         otherwise = QDialog::Accepted;
         EXPECT_EQ(saved("print.jpg").Dpi, 300);
 

@@ -878,6 +878,15 @@ TEST(NewImage, KeepsThePixelsInOtherUnits)
     EXPECT_EQ(LengthInPixels("12.5", 0, 96), 13);
 }
 
+TEST(NewImage, LinesUpItsBackgrounds)
+{
+    TfrmNew dialog(nullptr, {});
+    dialog.show();
+    const QRect first = dialog.findChild<QWidget*>("Rb1")->geometry();
+    const QRect last = dialog.findChild<QWidget*>("Rb4")->geometry();
+    EXPECT_EQ(std::pair(last.top(), last.bottom()), std::pair(first.top(), first.bottom()));
+}
+
 TEST(NewImage, ReusesDeletedPresets)
 {
     const TNewImage image{.Width = "7", .Height = "8", .WidthUnit = 3, .HeightUnit = 3, .Background = 2};
@@ -987,7 +996,7 @@ TEST_F(Files, CutPixelsArePastedWithTheirAlphaAndTakenBack)
 
     main.RunItem("N482");
     main.RunItem("C3"); // an adjustment layer leaves the clipboard as it is
-    EXPECT_THAT(messages.join(' ').toStdString(), testing::HasSubstr("调整图层"));
+    EXPECT_THAT(messages, ElementsAre("当前图层是“调整图层”，不能复制。"));
     main.RunItem("N8");
     EXPECT_EQ(Image().PicWidth, 1);
     EXPECT_TRUE(main.ActiveDocument()->docchanged);

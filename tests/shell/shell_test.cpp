@@ -604,25 +604,45 @@ TEST(MainWindow, ForwardsKeysThatNoEntryUses)
     TForm1 main;
     ToolTipHidden = true;
     main.show();
-    Open(main, 1);
+    const TqzImageVcl& img = *Open(main, 1).qzImg;
     QApplication::setActiveWindow(&main);
-    main.Tools().SetForeColor(0x123456);
+
+    auto* list = main.LayersPalette().findChild<QTreeWidget*>("Lv");
+    list->setFocus();
+    main.SetToolCode(8);
+    QTest::keyClick(list, Qt::Key_B, Qt::ControlModifier);
+    EXPECT_EQ(main.ToolCode(), 8);
+    QTest::keyClick(list, Qt::Key_B);
+    EXPECT_EQ(main.ToolCode(), 21);
+
+    // A text field keeps all keys, a number field only those that edit numbers.
+    main.OptionBar().Control<QCheckBox>("opnCk16")->setChecked(true);
+    auto* const angle = main.OptionBar().Control<QComboBox>("opnCb8");
+    angle->setFocus();
+    ASSERT_TRUE(angle->hasFocus());
+    QTest::keyClick(angle, Qt::Key_E);
+    EXPECT_EQ(main.ToolCode(), 21);
 
     auto* entry = main.OptionBar().Control<TSpinEdit>("opnEdit4");
     main.SetToolCode(8);
     entry->setFocus();
     ASSERT_TRUE(entry->hasFocus());
-    QTest::keyClick(entry, Qt::Key_B);
+    QTest::keyClick(entry, Qt::Key_A, Qt::ControlModifier);
+    QTest::keyClick(entry, Qt::Key_3);
+    QTest::keyClick(entry, Qt::Key_Up);
+    EXPECT_EQ(entry->Value(), 4);
+    EXPECT_FALSE(img.SelRgn.nSeled);
+    main.RunItem("A3Click");
+    main.RunItem("N113");
+    main.UpdateMenus();
+    QTest::keyClick(entry, Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_TRUE(img.SelRgn.nSeled);
+    main.Tools().SetForeColor(0x123456);
     QTest::keyClick(entry, Qt::Key_D);
-    EXPECT_EQ(main.ToolCode(), 8);
-    EXPECT_EQ(main.Tools().ForeColor(), 0x123456);
-
-    auto* list = main.LayersPalette().findChild<QTreeWidget*>("Lv");
-    list->setFocus();
-    QTest::keyClick(list, Qt::Key_B, Qt::ControlModifier);
-    EXPECT_EQ(main.ToolCode(), 8);
-    QTest::keyClick(list, Qt::Key_B);
+    EXPECT_EQ(main.Tools().ForeColor(), clBlack);
+    QTest::keyClick(entry, Qt::Key_B);
     EXPECT_EQ(main.ToolCode(), 21);
+    main.SetToolCode(8);
 
     // Space and a drag move the view, whatever has the focus.
     QWidget* const view = main.ActiveDocument()->View().viewport();
@@ -641,7 +661,13 @@ TEST(MainWindow, ForwardsKeysThatNoEntryUses)
     other.show();
     QApplication::setActiveWindow(&other);
     QTest::keyClick(&other, Qt::Key_M);
-    EXPECT_EQ(main.ToolCode(), 21);
+    EXPECT_EQ(main.ToolCode(), 8);
+
+    // Nothing is active after some dialogs. Without an active window the menu bar would keep the focus.
+    other.close();
+    QApplication::setActiveWindow(nullptr);
+    QTest::keyClick(view, Qt::Key_Alt);
+    EXPECT_EQ(QApplication::activeWindow(), &main);
 }
 
 TEST(Toolbox, CanBeDraggedByAFreeSpot)
