@@ -239,13 +239,18 @@ TEST(Balloon, ClosesWhenItsWindowLosesTheActivation)
     EXPECT_FALSE(balloon->isVisible());
 }
 
-TEST(Balloon, CoversNeitherItsControlNorOkNorCancel)
+TEST(Balloon, CoversNothingThatCanBeClicked)
 {
     struct TProbe : TDialog
     {
-        TProbe() : TDialog(nullptr, "窗口") { Body->addWidget(Box); }
+        TProbe() : TDialog(nullptr, "窗口")
+        {
+            Body->addWidget(Box);
+            Body->addWidget(Track);
+        }
         QWidget* const Box = new QWidget(this);
-        QWidgetList Free() const { return {Box, Ok, Cancel}; }
+        QWidget* const Track = ::Track(this, "Track", 0, 9, 0);
+        QWidgetList Free() const { return {Box, Track, Ok, Cancel}; }
     };
     for (const QSize size : {QSize(60, 20), QSize(256, 256), QSize(400, 40)}) {
         TProbe dialog;
@@ -263,6 +268,20 @@ TEST(Balloon, CoversNeitherItsControlNorOkNorCancel)
             }
         CloseBalloonTip();
     }
+}
+
+TEST(Balloon, LetsAClickThrough)
+{
+    QPushButton button("button");
+    button.resize(400, 300);
+    button.show();
+    ShowBalloonTip(&button, "title", "text");
+    auto* const balloon = button.findChild<QWidget*>();
+    ASSERT_TRUE(balloon);
+    balloon->move(button.mapToGlobal(QPoint(50, 50)));
+    QTest::mousePress(balloon, Qt::LeftButton);
+    EXPECT_FALSE(balloon->isVisible());
+    EXPECT_TRUE(button.isDown());
 }
 
 TEST(MessageBox, HasRoomForItsTitleAndItsWholeText)
