@@ -251,7 +251,10 @@ TEST_F(SelectTools, SelectTheAreaOfOneColour)
     Check("opnCk12", false);
     Drag({60, 10}, {60, 10});
     EXPECT_EQ(Row(99), "50-99");
-    Press(300, 10); // beside the picture
+    Press(300, 10, Qt::ControlModifier); // beside the picture
+    Release(300, 10);
+    EXPECT_EQ(Row(99), "50-99");
+    Press(300, 10);
     Release(300, 10);
     EXPECT_EQ(Row(99), "");
 }

@@ -4,6 +4,7 @@
 #include "docwindow/measure.h"
 #include "docwindow/rubber_band.h"
 #include "docwindow/selecting.h"
+#include "model/selection.h"
 #include "platform/numbers.h"
 #include "ui/cursors.h"
 #include "ui/picture_view.h"
@@ -117,10 +118,14 @@ class TMagicWand : public TTool
 public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
+        const TqzImageVcl& img = *document.qzImg;
+        const TPoint press = RealPoint(document, event);
+        if (event.Shift & Qt::ControlModifier && !LayerFrame(img, img.CurrID).Contains(press.x, press.y))
+            return; // nothing to add
         document.AddSelRgnChangeHistory("选择");
         TSelRgn area;
         area.nType = skMask;
-        area.nRgnPts = {RealPoint(document, event)};
+        area.nRgnPts = {press};
         Select(document, ModeByAltCtrl(event), std::move(area), false, event.Options.SelTolerance);
         if (event.Options.SelSmooth) {
             document.qzImg->OptimizeSelBorder();
