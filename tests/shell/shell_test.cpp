@@ -642,6 +642,7 @@ TEST(MainWindow, ForwardsKeysThatNoEntryUses)
     EXPECT_EQ(main.Tools().ForeColor(), clBlack);
     QTest::keyClick(entry, Qt::Key_B);
     EXPECT_EQ(main.ToolCode(), 21);
+    EXPECT_TRUE(main.ActiveDocument()->isAncestorOf(QApplication::focusWidget())); // its field is hidden
     main.SetToolCode(8);
 
     // Space and a drag move the view, whatever has the focus.

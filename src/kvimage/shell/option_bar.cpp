@@ -514,6 +514,9 @@ void TOptionBar::Show(std::initializer_list<const char*> names, bool on)
 
 void TOptionBar::UnVisibleControl()
 {
+    // The focus of a hidden field would go to any other control.
+    if (std::ranges::count(controls, QApplication::focusWidget()) && main.ActiveDocument())
+        main.ActiveDocument()->setFocus();
     panels->setCurrentWidget(caption);
     Image3->show();
     second->hide();
