@@ -19,6 +19,7 @@
 
 #include <QMouseEvent>
 #include <QProgressBar>
+#include <QScopeGuard>
 
 namespace kvimage
 {
