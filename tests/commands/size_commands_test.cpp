@@ -123,6 +123,9 @@ TEST_F(SizeCommands, EffectsKeepTheirProportions)
     Open({40, 40});
     SetLayerProjection1(*img, 0, 0, 100, 8, -4, 0, 6, clBlack, {});
     SetLayerDrawFrame(*img, 0, 0, 100, 0, 1, clWhite, {});
+    TBitmap stripes(12, 1);
+    std::fill_n(stripes.Pixels(0), 6, TPixel{});
+    SetLayerDesign(*img, 0, 0, 100, stripes);
     const auto values = [&] {
         const TProjectionRcdEx2& shadow = img->Layers[0].nProjectionset;
         const int margin = 2 * shadow.nSize;
@@ -131,8 +134,13 @@ TEST_F(SizeCommands, EffectsKeepTheirProportions)
     };
     Run("N429", {{"Cb1", "百分比"}, {"Edit1", "50"}});
     EXPECT_EQ(values(), (std::vector{3, 4, -2, 1}));
+    const TBitmap& tile = img->Layers[0].nDesignBmp;
+    ASSERT_EQ(SizeOf(tile), (TSize{6, 1}));
+    EXPECT_EQ(tile.Color(1, 0), clBlack);
+    EXPECT_EQ(tile.Color(4, 0), clWhite);
     document->UnDoHistory();
     EXPECT_EQ(values(), (std::vector{6, 8, -4, 1}));
+    EXPECT_EQ(SizeOf(tile), (TSize{12, 1}));
 }
 
 TEST_F(SizeCommands, ImpossibleSizesChangeNothing)

@@ -6,6 +6,7 @@
 #include "platform/threads.h"
 #include "raster/blur.h"
 #include "raster/gradients.h"
+#include "raster/resample.h"
 
 namespace
 {
@@ -429,12 +430,42 @@ template <class T> static void Scale(T& settings, double factor)
         placed(settings.nLx1, settings.nLy1);
 }
 
+// Two by two tiles are resampled, and each edge of the result comes from the middle, where it has its
+// neighbour. What would be too large stays as it is.
+static void ScaleTile(TBitmap& tile, double factor, int threads)
+{
+    const int width = std::max(1, Round(tile.Width() * factor)),
+              height = std::max(1, Round(tile.Height() * factor));
+    if (tile.Empty() || SizeOf(tile) == TSize{width, height} || 4.0 * width * height > MostTilePixels)
+        return;
+    Attempt([&] {
+        TBitmap four = TBitmap::Raw(2 * tile.Width(), 2 * tile.Height(), tile.Bits());
+        for (int y = 0; y < four.Height(); ++y)
+            for (const std::size_t start : {std::size_t(0), tile.RowBytes()})
+                std::copy_n(tile.Row(y % tile.Height()), tile.RowBytes(), four.Row(y) + start);
+        const auto resample = tile.Bits() == 32 ? ReduceBmpBest32Bit : ReduceBmpBest;
+        TBitmap scaled = TBitmap::Raw(width, height, tile.Bits());
+        if (!resample(four, four, 2 * width, 2 * height, {threads, {}, {}}))
+            return false;
+        const std::size_t bytes = scaled.RowBytes(), half = bytes / width * (width / 2);
+        for (int y = 0; y < height; ++y) {
+            const uint8_t* const row = four.Row(y < height / 2 ? y + height : y);
+            std::copy_n(row + bytes, half, scaled.Row(y));
+            std::copy_n(row + half, bytes - half, scaled.Row(y) + half);
+        }
+        tile = std::move(scaled);
+        return true;
+    });
+}
+
 void ScaleAllLayerStyles(TqzImageVcl& img, double factor)
 {
     const auto scale = [=](auto&... settings) { (Scale(settings, factor), ...); };
-    for (TqzLayer& layer : std::span(img.Layers, img.LayerCount))
+    for (TqzLayer& layer : std::span(img.Layers, img.LayerCount)) {
         scale(layer.nProjectionset, layer.nInnerProjectionSet, layer.nOutLightSet, layer.nInnerLightSet,
               layer.nInnerBevelSet, layer.nDrawFrameSet);
+        ScaleTile(layer.nDesignBmp, factor, img.Threads());
+    }
 }
 
 void HoldStyle(TLayerStyleSet& style)

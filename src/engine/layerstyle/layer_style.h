@@ -53,13 +53,15 @@ bool SetLayerDesign(TqzImageVcl& img, int index, uint8_t nMode, uint8_t Tm, cons
 // Rebuilds every effect that is on. Call it after changing a layer's pixels, alpha or size.
 bool RefLayerStyle(TqzImageVcl& img, int index);
 void RefAllLayerStyles(TqzImageVcl& img);
-// Sizes and distances for a picture that is enlarged or reduced by a factor. Rebuild the effects afterwards.
+// Sizes, distances and pattern tiles for a picture that is enlarged or reduced by a factor. Rebuild the
+// effects afterwards.
 void ScaleAllLayerStyles(TqzImageVcl& img, double factor);
 
 // False when an effect that is on has a negative size or spread, or its bitmap would be too large.
 bool CanRebuildStyle(const TqzLayer& layer);
 
 constexpr int LargestStoredEffect = 1000; // size or spread in pixels
+constexpr double MostTilePixels = 100e6;  // of a scaled pattern
 // Clamps settings from a file to their valid ranges.
 void HoldStyle(TLayerStyleSet& style);
 

@@ -120,14 +120,14 @@ bool SameFill(const TStyleValues& a, const TStyleValues& b)
 // The pattern at this scale; empty when it would be too large.
 TBitmap Scaled(const TBitmap& tile, int percent)
 {
-    constexpr double MostPixels = 100e6;
     if (percent == 100)
         return tile;
     const int width = std::max<int>(1, Round(double(tile.Width()) * percent / 100));
     const int height = std::max<int>(1, Round(double(tile.Height()) * percent / 100));
     const auto resample = tile.Bits() == 32 ? Resample32 : ResampleBicubic24;
     TBitmap scaled;
-    return double(width) * height <= MostPixels && resample(tile, scaled, width, height) ? scaled : TBitmap();
+    return double(width) * height <= MostTilePixels && resample(tile, scaled, width, height) ? scaled
+                                                                                             : TBitmap();
 }
 
 struct TChange
