@@ -76,7 +76,7 @@ public:
 
     void Ground(QSize size, QRgb top, QRgb bottom, const std::function<void(QPainter&)>& ornament)
     {
-        Require(img->CreatePicLayers(true, clWhite, 24, size.width(), size.height()));
+        Require(img->CreatePicLayers(false, clWhite, 24, size.width(), size.height()));
         img->RemoveLayer(0);
         Picture("背景图层", {{}, size}, [&](QPainter& p) {
             p.fillRect(QRect({}, size), Falling(size.height(), top, bottom));

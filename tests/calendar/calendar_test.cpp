@@ -67,6 +67,7 @@ protected:
                 photo.Pixels(y)[x] = {uint8_t(2 * x), uint8_t(3 * y), 90};
         ReplaceFile(folder.filePath("photo.bmp"), WriteBmp(photo));
         img->CreatePicLayers(true, 0x403020, 24, 640, 480);
+        img->Layers[0].mark8.Row(0)[0] = 0; // shows the background
         img->AddLayerFromBitmap(photo);
         RevolveLayer(*img, 1, 30, 0, 0, false);
         img->MoveLayer(1, 20, 30, false);
@@ -380,6 +381,43 @@ TEST_F(CalendarWindows, InsertExportAndCreate)
     (*FindCommand("M2Click"))(main);
     ASSERT_EQ(main.Documents().size(), 3);
     EXPECT_TRUE(main.ActiveDocument()->windowTitle().startsWith("未命名"));
+}
+
+TEST_F(CalendarWindows, AChangedOneIsExportedAsAPictureUnlessTheUserAsks)
+{
+    Run("I7Click", [](QDialog&) {});
+    const TqzLayer drawn = img->Layers[1];
+    const auto startsTicked = [&] {
+        bool ticked = false;
+        DialogAnswer = [&](QDialog& dialog) {
+            auto* const rows = dialog.findChild<QTreeWidget*>();
+            if (!rows) // the new definition
+                return int(QDialog::Accepted);
+            QTreeWidgetItem* const row = rows->topLevelItem(0);
+            ticked = row->checkState(0) == Qt::Checked;
+            rows->setCurrentItem(row);
+            qobject_cast<QComboBox*>(rows->itemWidget(row, 1))->setCurrentText("后一月");
+            EXPECT_EQ(row->checkState(0), Qt::Checked);
+            row->setCheckState(0, Qt::Unchecked);
+            qobject_cast<QPushButton*>(rows->itemWidget(row, 2))->click();
+            EXPECT_EQ(row->checkState(0), Qt::Checked);
+            return int(QDialog::Rejected);
+        };
+        (*FindCommand("N438Click"))(main);
+        return ticked;
+    };
+    EXPECT_TRUE(startsTicked());
+    const std::function<void(TqzLayer&)> changes[] = {
+        [&](TqzLayer& layer) { img->ZoomLayer(1, layer.Width() / 2, layer.Height() / 2, 2); },
+        [&](TqzLayer& layer) { layer.Data.FillColor(0x123456); },
+        [&](TqzLayer& layer) { layer.mark8.Fill(9); },
+        [&](TqzLayer& layer) { layer.nRiLiInfo.nDateHSpace = -100'000; }, // from a damaged file
+    };
+    for (const auto& change : changes) {
+        img->Layers[1] = drawn;
+        change(img->Layers[1]);
+        EXPECT_FALSE(startsTicked()) << &change - changes;
+    }
 }
 
 TEST(DateField, TakesWhatIsTyped)

@@ -281,6 +281,19 @@ void MarkAsCalendar(TqzLayer& layer, const TRiLiRcd& calendar, TColor background
         graphic.pts[i / 2] = {numbers[i], numbers[i + 1]};
 }
 
+bool LooksAsSet(const TqzLayer& layer, const TAlmanac& almanac)
+{
+    TRiLiRcd calendar = layer.nRiLiInfo;
+    const auto same = [](const QString&, const auto& value) { return value; };
+    VisitSettings(calendar, same, same); // clamps what a file may hold
+    // Does not cover a larger picture.
+    const TDrawBudget budget(double(layer.Width()) * layer.Height());
+    return Attempt([&] {
+        const TDrawn drawn = DrawCalendar(calendar, almanac);
+        return drawn.colors.View() == layer.Data.View() && drawn.alpha.View() == layer.mark8.View();
+    });
+}
+
 bool AddCalendarLayer(TqzImageVcl& img, const TRiLiRcd& calendar, const TAlmanac& almanac)
 {
     return Attempt([&] {

@@ -4,12 +4,13 @@
 #include "formats/almanac.h"
 #include "text3d/text_layers.h"
 
-enum TCalendarSpan // nType
+// Values of the fields nType and nAlign of TRiLiRcd.
+enum TCalendarSpan
 {
     csWeek,
     csMonth
 };
-enum TCalendarArrangement // nAlign
+enum TCalendarArrangement
 {
     caGrid,
     caRow,
@@ -52,5 +53,7 @@ TDayLabel LabelOf(const TRiLiRcd& calendar, const TAlmanac& almanac, QDate date)
 TDrawn DrawCalendar(const TRiLiRcd& calendar, const TAlmanac& almanac);
 // Keeps the settings in the layer's calendar and shape records.
 void MarkAsCalendar(TqzLayer& layer, const TRiLiRcd& calendar, TColor background);
+// Whether the layer's settings still draw its pixels. They do not after a new size, a turn or new colours.
+bool LooksAsSet(const TqzLayer& layer, const TAlmanac& almanac);
 // A new top layer "日历" in the middle of the canvas.
 bool AddCalendarLayer(TqzImageVcl& img, const TRiLiRcd& calendar, const TAlmanac& almanac);

@@ -433,6 +433,7 @@ void Build(TqzImageVcl& img, const QString& path, const TTempletInput& input, co
     const TSize size = Checked({head.Number("Width"), head.Number("Height")});
     const int count = head.Number("LayerCount", 0, 1, MaxLayers);
     RequireMemory(img.CreatePicLayers(false, head.Number("BackColor", clWhite), 24, size.width, size.height));
+    img.BackType = head.Flag("BackType");
     img.PicDPI = Clamp(head.Number("DPI", 96), 1, 10'000);
 
     TqzLayer clear = std::move(img.Layers[0]); // the only layer when the template adds none

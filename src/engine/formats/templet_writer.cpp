@@ -117,6 +117,7 @@ private:
         }
         Put("HintVisible", 0);
         Put("BackColor", img.backColor);
+        PutIfSet("BackType", img.BackType != 0);
         Put("Width", img.PicWidth);
         Put("Height", img.PicHeight);
         Put("LayerCount", img.LayerCount);

@@ -143,12 +143,14 @@ private:
         ListView1->setStyleSheet("QTreeView::item { height: 26px; }");
         for (int column = 0; const int width : {160, 160, 180})
             ListView1->setColumnWidth(column++, width);
-        for (const TTempletCalendar& calendar : calendars)
-            (new QTreeWidgetItem(ListView1,
-                                 {Caption(calendar.Layer), calendar.Date,
-                                  HasOwnSettings(img.Layers[calendar.Layer]) ? "日历层现在的设置"
-                                                                             : "最后一次插入日历层时的设置"}))
-                ->setCheckState(0, Qt::Checked);
+        const TAlmanac almanac;
+        for (const TTempletCalendar& calendar : calendars) {
+            const TqzLayer& layer = img.Layers[calendar.Layer];
+            const bool own = HasOwnSettings(layer);
+            (new QTreeWidgetItem(ListView1, {Caption(calendar.Layer), calendar.Date,
+                                             own ? "日历层现在的设置" : "最后一次插入日历层时的设置"}))
+                ->setCheckState(0, own && !LooksAsSet(layer, almanac) ? Qt::Unchecked : Qt::Checked);
+        }
         CheckBox1->setChecked(!calendars.empty());
         // Do not use currentItemChanged: a click on an editor emits it, and the editor would be removed.
         connect(ListView1, &QTreeWidget::itemSelectionChanged, this, [this] {
@@ -170,8 +172,10 @@ private:
         TTempletCalendar& calendar = calendars[ListView1->indexOfTopLevelItem(row)];
         QComboBox* const dates =
             List(this, "ComboBox3", TempletDates(), int(TempletDates().indexOf(calendar.Date)));
-        connect(dates, &QComboBox::currentTextChanged, this,
-                [row, &calendar](const QString& date) { row->setText(1, calendar.Date = date); });
+        connect(dates, &QComboBox::currentTextChanged, this, [row, &calendar](const QString& date) {
+            row->setText(1, calendar.Date = date);
+            row->setCheckState(0, Qt::Checked);
+        });
         QPushButton* const redefine = Button(this, "Button1", "重新定义日历设置");
         redefine->setAutoDefault(false); // TDialog does this only for buttons that exist when it opens
         connect(redefine, &QPushButton::clicked, this, [this, row, &calendar] {
@@ -180,6 +184,7 @@ private:
                 return;
             calendar.Settings = dialog.Panel->Calendar();
             row->setText(2, "已重新定义");
+            row->setCheckState(0, Qt::Checked);
         });
         ListView1->setItemWidget(row, 1, dates);
         ListView1->setItemWidget(row, 2, redefine);
@@ -241,12 +246,11 @@ private:
     {
         const TBusyCursor busy;
         TTempletRoles roles;
-        if (CheckBox1->isChecked()) {
-            roles.DateControl = CheckBox2->isChecked();
-            for (int i = 0; i < int(calendars.size()); ++i)
-                if (ListView1->topLevelItem(i)->checkState(0) == Qt::Checked)
-                    roles.Calendars.push_back(calendars[i]);
-        }
+        for (int i = 0; CheckBox1->isChecked() && i < int(calendars.size()); ++i)
+            if (ListView1->topLevelItem(i)->checkState(0) == Qt::Checked) {
+                roles.DateControl = CheckBox2->isChecked();
+                roles.Calendars.push_back(calendars[i]);
+            }
         std::ranges::transform(rows, roles.Slots.begin(), [](const TSlotRow& row) {
             const bool on = row.on->isChecked() && row.layer->currentIndex() >= 0;
             return TTempletSlot{on ? row.layer->currentData().toInt() : -1, row.caption->text(),
