@@ -226,6 +226,20 @@ TEST_F(DocumentWindow, AskForEverythingThatTheFileKeeps)
     document->docchanged = false;
 }
 
+TEST_F(DocumentWindow, ABackgroundThatNobodySeesIsNoChange)
+{
+    img->BackType = 2;
+    document->docchanged = false;
+    document->FormKeyDown(Qt::Key_X, {});
+    EXPECT_EQ(img->backColor, clBlack);
+    EXPECT_FALSE(document->docchanged);
+    img->Layers[0].mark8.Row(99)[199] = 0;
+    document->RefreshAll();
+    document->FormKeyDown(Qt::Key_X, {});
+    EXPECT_TRUE(document->docchanged);
+    document->docchanged = false;
+}
+
 // It is the colour in which a GIF file saves the holes.
 TEST_F(DocumentWindow, ATransparentPictureKeepsItsColour)
 {

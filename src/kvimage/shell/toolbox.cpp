@@ -328,9 +328,11 @@ void TTools::SetBackColor(TColor color)
     TForm2* const document = main.ActiveDocument();
     if (!document || document->qzImg->BackType == 0 || document->qzImg->backColor == color)
         return;
+    const TBitmap before = document->qzImg->ShowBmp;
     document->qzImg->backColor = color;
-    document->docchanged = true;
     document->RefreshAll();
+    if (document->qzImg->ShowBmp.View() != before.View()) // the layers may cover the background
+        document->docchanged = true;
 }
 
 void TTools::SwapColors()
