@@ -226,3 +226,21 @@ TEST(BothPrograms, FramesGoToTheEditorAndComeBackChanged)
             ASSERT_EQ(second.Image.Row(y)[x], second.TransparentIndex);
     EXPECT_EQ(after->Frames[0].Delay, before.Frames[0].Delay);
 }
+
+TEST(BothPrograms, SayThatTheyNeedADesktop)
+{
+    QProcessEnvironment bare = QProcessEnvironment::systemEnvironment();
+    for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"})
+        bare.remove(name);
+    const auto run = [&](const QString& program, const QStringList& arguments) {
+        QProcess process;
+        process.setProcessEnvironment(bare);
+        process.start(ProgramPath() + program, arguments);
+        EXPECT_TRUE(process.waitForFinished(Patience) && process.exitStatus() == QProcess::NormalExit);
+        return std::pair(process.exitCode(), process.readAllStandardError().toStdString());
+    };
+    const std::pair refused(1, std::string("需要在图形桌面中运行。\n"));
+    EXPECT_EQ(run("kvimage", {}), refused);
+    EXPECT_EQ(run("kvatmake", {}), refused);
+    EXPECT_EQ(run("kvimage", {"regext"}).first, 0);
+}

@@ -9,6 +9,9 @@
 #include <QTranslator>
 #include <QWidget>
 
+#include <cstdio>
+#include <cstdlib>
+
 static QPalette Colors()
 {
     QPalette colors(QColor(0xF1, 0xF3, 0xF5));
@@ -72,8 +75,19 @@ private:
 };
 }
 
+// Without a desktop, Qt would abort and advise to install the program anew.
+static int& RequireDesktop(int& argc)
+{
+    if (qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY") &&
+        qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) {
+        std::fputs("需要在图形桌面中运行。\n", stderr);
+        std::exit(1);
+    }
+    return argc;
+}
+
 TApplication::TApplication(int& argc, char** argv, const QString& title, const QString& icon)
-    : QApplication(TPreferX11().For(argc), argv)
+    : QApplication(TPreferX11().For(RequireDesktop(argc)), argv)
 {
     setApplicationName(title);
     QLocale::setDefault(QLocale(QLocale::Chinese, QLocale::China));
