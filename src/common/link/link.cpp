@@ -83,12 +83,6 @@ TLink::~TLink()
     QFile::remove(RecordOf(own.Process));
 }
 
-void TLink::SetCaption(const QString& caption)
-{
-    own.Caption = caption;
-    Publish();
-}
-
 void TLink::Publish() const
 {
     ReplaceFile(RecordOf(own.Process), [this](QIODevice& file) {

@@ -31,8 +31,6 @@ public:
     TLink(const TLinkedWindow& window, const TLinkHandlers& handlers, QObject* parent = nullptr);
     ~TLink() override;
 
-    void SetCaption(const QString& caption);
-
     QString Mailbox; // the text that a sender leaves before its message, or reads after it
 
 private:
