@@ -218,6 +218,7 @@ TEST_F(Commands, APastedPictureIsVisibleAndLeavesTheRestClear)
             if (frame.nTransparent) {
                 EXPECT_NE(frame.KeyColor(), pasted);
                 EXPECT_EQ(frame.nBmp->Color(8, 6), frame.KeyColor());
+                EXPECT_EQ(frame.nBmp->Color(6, 5), 0x0000FFu); // the frame's own
             }
         }
 }

@@ -148,13 +148,14 @@ TEST_F(Batches, AResultThatCannotBeWrittenCountsAsFailed)
         Run("N387", "Cb=2");
         return QString::fromStdString(told).section("未能处理：\n", 1).trimmed().split('\n');
     };
-    files = {folder.filePath("white.bmp"), folder.filePath("indexed.bmp")};
-    ASSERT_TRUE(QDir(folder.path()).mkpath("转换后的bmp文件/white.bmp")); // not a file
+    files = {folder.filePath("white.bmp"), folder.filePath("clear.png"), folder.filePath("indexed.bmp")};
+    for (const char* result : {"white.bmp", "clear.bmp"}) // one is copied, one converted
+        ASSERT_TRUE(QDir(folder.path()).mkpath(QString("转换后的bmp文件/") + result)); // not a file
     MessageAnswer = [this](const QString& text) {
         told = text.toStdString();
         return QMessageBox::Yes;
     };
-    EXPECT_EQ(failures(), QStringList(files[0]));
+    EXPECT_EQ(failures(), files.first(2));
     // A folder from an archive may hold a link to any other.
     QDir(folder.filePath("转换后的bmp文件")).removeRecursively();
     ASSERT_TRUE(QFile::link(elsewhere.path(), folder.filePath("转换后的bmp文件")));

@@ -16,6 +16,7 @@
 #include "platform/settings.h"
 #include "raster/quantize.h"
 #include "shell/main_window.h"
+#include "support/facts.h"
 #include "support/test_data.h"
 #include "support/window_test.h"
 #include "ui/balloon_tip.h"
@@ -171,6 +172,15 @@ TEST_F(Files, SavingEndsWrittenCancelledOrFailed)
 {
     qzLoadBitmap(main, TBitmap(4, 4));
     TForm2& document = *main.ActiveDocument();
+    answer = [this](QDialog& dialog) {
+        static_cast<TFileDialog&>(dialog).selectFile(Path("copy.kvl"));
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("kvl1"); // exports a copy
+    EXPECT_TRUE(QFile::exists(Path("copy.kvl")));
+    EXPECT_TRUE(document.docchanged);
+    EXPECT_EQ(document.File(), "");
+
     document.SetFile(Path("a.jpg"));
     answer = [](QDialog&) { return int(QDialog::Rejected); };
     EXPECT_EQ(main.SaveDocument(document), TForm1::Cancelled);
@@ -1000,6 +1010,11 @@ TEST_F(Files, CutPixelsArePastedWithTheirAlphaAndTakenBack)
     main.RunItem("N8");
     EXPECT_EQ(Image().PicWidth, 1);
     EXPECT_TRUE(main.ActiveDocument()->docchanged);
+
+    ASSERT_TRUE(qzLoadBitmap(main, TBitmap(100, 80)));
+    SelectSquare(Image(), 40, 10, 20);
+    main.RunItem("P2");
+    EXPECT_EQ(TPoint(Image().Layers[1].lx, Image().Layers[1].ly), TPoint(49, 19));
 }
 
 TEST_F(Files, CopiedFilesArePastedBeforeAPictureAndBentBlocksAreRefused)

@@ -138,6 +138,7 @@ TEST(Document, MergesWhatShows)
     img->Layers[1].nProjectionset.nLx = -5;
     Add(*img, "F(10,10,#0000FF,255)", 23, 9, 0, 0.5);
     img->Layers[1].nShow = false;
+    img->Layers[1].Transparency = 0.5;
     EXPECT_FALSE(img->ACLayers(1, 3));
     ASSERT_TRUE(img->ACLayers(1, 2));
     const TqzLayer& merged = img->Layers[1];
@@ -146,6 +147,7 @@ TEST(Document, MergesWhatShows)
     EXPECT_EQ(merged.mark8.Row(5)[25], 128);
     EXPECT_EQ(merged.Data.Color(25, 5), ColorOf(0, 0, 255));
     EXPECT_TRUE(merged.nShow);
+    EXPECT_EQ(merged.Transparency, 1);
     EXPECT_FALSE(merged.nProjection);
     EXPECT_EQ(img->Layers[2].lx, 23);
     EXPECT_EQ(img->CurrID, 1);

@@ -270,5 +270,6 @@ TEST(Layers, TextsStayWhole)
         EXPECT_EQ(text.nType, cuts ? lkRaster : lkText);
         EXPECT_EQ(SizeOf(text.Data) == size, !cuts);
         EXPECT_EQ(text.lx, cuts ? 0 : -35);
+        EXPECT_EQ(text.ly, 0);
     }
 }

@@ -189,6 +189,22 @@ TEST_F(PaintTools, KeepOnlyTheRectangleOfAStroke)
     EXPECT_EQ(Steps(), 1);
 }
 
+TEST_F(PaintTools, WorkUnderThePointerOnAMovedLayer)
+{
+    TqzLayer& layer = img->Layers[0];
+    layer.lx = 30;
+    layer.ly = 10;
+    main.OptionBar().Control<TSpinEdit>("OpnEdit9")->SetValue(50);
+    main.SetToolCode(tcEraser);
+    Press(60, 50);
+    Release(60, 50);
+    EXPECT_NEAR(layer.mark8.Row(40)[30], 128, 1);
+    main.SetToolCode(tcBrush);
+    Press(60, 70);
+    Release(60, 70);
+    EXPECT_NE(layer.Data.Color(30, 60), clWhite);
+}
+
 // Also where a part of the picture would round or scatter in its own way.
 TEST_F(PaintTools, LeaveTheCompositeAsAWholeRefreshMakesIt)
 {

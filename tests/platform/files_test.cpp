@@ -133,8 +133,10 @@ TEST(Files, AreReplacedOnlyWhenComplete)
                  std::runtime_error);
     EXPECT_EQ(Content(path), "old");
     QFile::setPermissions(path, QFile::ReadOwner);
+    const QFile::Permissions own = QFile::permissions(path);
     EXPECT_TRUE(ReplaceFile(path, QByteArray("new")));
     EXPECT_EQ(Content(path), "new");
+    EXPECT_EQ(QFile::permissions(path), own);
     EXPECT_FALSE(ReplaceFile(folder.filePath("none/a.bmp"), QByteArray("x")));
     EXPECT_FALSE(ReplaceFile(folder.path(), QByteArray("x")));
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("a.bmp"));

@@ -202,6 +202,25 @@ TEST(Navigator, LeavesATypedZoomAlone)
     EXPECT_DOUBLE_EQ(img.ZoomValue, 0.5705);
 }
 
+TEST(Navigator, PlacesTheLayerAsTyped)
+{
+    TForm1 main;
+    main.show();
+    TForm2& document = Open(main, 1);
+    main.UpdateMenus();
+    QApplication::setActiveWindow(&main);
+    main.Navigator().findChild<QTabWidget*>()->setCurrentIndex(2);
+    for (const auto& [name, place] : {std::pair{"SpinEdit1", "7"}, {"SpinEdit2", "3"}}) {
+        auto* const edit = main.Navigator().findChild<TSpinEdit*>(name);
+        edit->setFocus();
+        edit->selectAll();
+        QTest::keyClicks(edit, place);
+    }
+    const TqzLayer& layer = document.qzImg->Layers[0];
+    EXPECT_EQ(TPoint(layer.lx, layer.ly), TPoint(7, 3));
+    document.docchanged = false;
+}
+
 TEST(Thumbnails, FitTheCanvasIntoTheCell)
 {
     const auto document = std::make_unique<TqzImageVcl>();
