@@ -220,7 +220,7 @@ TEST(Gradient, KeepsTheLengthsOfItsTransitionsWhenReversed)
 {
     TPlanes planes;
     TToolOptions options;
-    options.ToolCode = gtAcross;
+    options.ToolCode = tcHorizontalGradient;
     options.Gradient = {{0x0000FF, 0, 0.2}, {0x00FF00, 0, 0.8}, {0xFF0000}};
     options.GradientReversed = true;
     DrawBoxGradient(planes.Paint(), {0, 0}, {40, 30}, options);
@@ -234,7 +234,7 @@ TEST(Painting, MixesThroughTheSelectionByTheFormulaOfItsTool)
 {
     TToolOptions smooth, exact;
     smooth.BackColor = clBlack;
-    smooth.ToolCode = gtAcross;
+    smooth.ToolCode = tcHorizontalGradient;
     exact.FillSmooth = false;
     const struct
     {

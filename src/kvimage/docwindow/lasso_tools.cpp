@@ -90,7 +90,7 @@ private:
     }
 };
 
-const TToolRow lasso{5, [] { return std::make_unique<TLasso>(); }};
+const TToolRow lasso{tcLasso, [] { return std::make_unique<TLasso>(); }};
 
 // Each release sets a corner; one on the first corner or a double click closes the outline.
 class TPolygonLasso : public TOutlineTool

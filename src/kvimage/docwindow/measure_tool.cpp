@@ -128,6 +128,6 @@ private:
     TPoint from, to; // picture coordinates
 };
 
-const TToolRow measure{37, [] { return std::make_unique<TMeasureTool>(); }};
+const TToolRow measure{tcMeasure, [] { return std::make_unique<TMeasureTool>(); }};
 }
 }

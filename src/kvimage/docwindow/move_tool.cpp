@@ -236,6 +236,6 @@ private:
     TPoint press, start; // picture coordinates
 };
 
-const TToolRow textmover{61, [] { return std::make_unique<TTextMover>(); }};
+const TToolRow textmover{tcTextMover, [] { return std::make_unique<TTextMover>(); }};
 }
 }

@@ -109,8 +109,8 @@ private:
 };
 
 const TToolRow rectangle{tcRectangleSelection, [] { return std::make_unique<TBoxSelection>(skRect); }};
-const TToolRow roundrect{2, [] { return std::make_unique<TBoxSelection>(skRoundRect); }};
-const TToolRow ellipse{3, [] { return std::make_unique<TBoxSelection>(skEllipse); }};
+const TToolRow roundrect{tcRoundRectSelection, [] { return std::make_unique<TBoxSelection>(skRoundRect); }};
+const TToolRow ellipse{tcEllipseSelection, [] { return std::make_unique<TBoxSelection>(skEllipse); }};
 
 // Selects the pixels of the current layer that touch the clicked one and look like it.
 class TMagicWand : public TTool

@@ -1,6 +1,6 @@
 #pragma once
 // A tool is a class with press, move and release and a state of its own. A table maps the tool code to it:
-//     static const TToolRow pencil{8, [] { return std::make_unique<TPencil>(); }};
+//     static const TToolRow pencil{tcPencil, [] { return std::make_unique<TPencil>(); }};
 
 #include "docwindow/tool_codes.h"
 #include "docwindow/tool_options.h"

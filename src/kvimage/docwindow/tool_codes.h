@@ -25,6 +25,7 @@ enum TToolCode
     tcHorizontalGradient = 17,
     tcPicker = 18,
     tcClone = 19,
+    tcBezier = 20,
     tcBrush = 21,
     tcVerticalGradient = 22,
     tcRectGradient = 23,
@@ -44,7 +45,9 @@ enum TToolCode
     tcMeasure = 37,
     tcWhiteBalance = 38,
     tcPatch = 39,
+    tcRingLine = 40,
     tcRichText = 60,
+    tcTextMover = 61,
     tcArrowLine = 62,
     tcTransform = 101
 };

@@ -84,6 +84,6 @@ public:
     void Release(TForm2&, const TToolEvent&) override {}
 };
 
-const TToolRow fill{16, [] { return std::make_unique<TFillTool>(); }};
+const TToolRow fill{tcFill, [] { return std::make_unique<TFillTool>(); }};
 }
 }

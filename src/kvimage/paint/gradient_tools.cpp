@@ -28,7 +28,7 @@ public:
     void Move(TForm2& document, const TToolEvent& event) override
     {
         document.View().viewport()->setCursor(Qt::CrossCursor);
-        round = event.Options.ToolCode == gtEllipses;
+        round = event.Options.ToolCode == tcEllipseGradient;
         to = End(document, event);
     }
 
@@ -81,7 +81,7 @@ protected:
     TPoint from, to; // in the picture
 };
 
-const TToolRow boxes{{gtAcross, gtDown, gtRectangles, gtEllipses},
+const TToolRow boxes{{tcHorizontalGradient, tcVerticalGradient, tcRectGradient, tcEllipseGradient},
                      [] { return std::make_unique<TGradientTool>(); }};
 
 class TLineGradient : public TGradientTool
@@ -108,6 +108,6 @@ protected:
     }
 };
 
-const TToolRow line{gtLine, [] { return std::make_unique<TLineGradient>(); }};
+const TToolRow line{tcDiagonalGradient, [] { return std::make_unique<TLineGradient>(); }};
 }
 }

@@ -28,17 +28,17 @@ static double Share(int selected, int alpha)
 void DrawBoxGradient(const TPaintPlanes& planes, TPoint from, TPoint to, const TToolOptions& options)
 {
     const int tool = options.ToolCode;
-    const bool bydown =
-        tool == gtDown && !planes.Sel; // within a selection the horizontal direction decides for all tools
+    // Within a selection the horizontal direction decides for all tools.
+    const bool bydown = tool == tcVerticalGradient && !planes.Sel;
     const bool reversed = options.GradientReversed != (bydown ? to.y < from.y : to.x < from.x);
     const std::vector<TColorListRcd> stops = StopsOf(options, reversed);
     const auto [left, right] = std::minmax(from.x, to.x);
     const auto [top, bottom] = std::minmax(from.y, to.y);
     const TRect box{left, top, right, bottom};
-    const auto gradient = tool == gtAcross       ? DrawGradientH
-                          : tool == gtDown       ? DrawGradientV
-                          : tool == gtRectangles ? DrawGradientRect
-                                                 : DrawGradientEllipse;
+    const auto gradient = tool == tcHorizontalGradient ? DrawGradientH
+                          : tool == tcVerticalGradient ? DrawGradientV
+                          : tool == tcRectGradient     ? DrawGradientRect
+                                                       : DrawGradientEllipse;
     const auto draw = [&](TBitmap& pixels, TBitmap* alpha) {
         TCanvas canvas(pixels);
         gradient(stops, canvas, box.left, box.top, box.Width(), box.Height());
@@ -46,7 +46,7 @@ void DrawBoxGradient(const TPaintPlanes& planes, TPoint from, TPoint to, const T
             return;
         TCanvas opaque(*alpha);
         opaque.Pen.Color = clWhite;
-        if (tool == gtEllipses)
+        if (tool == tcEllipseGradient)
             opaque.Ellipse(box);
         else
             opaque.FillRect(box);

@@ -1,20 +1,12 @@
 #pragma once
 // These draw the option bar's gradient on the planes. Points are in the coordinates of the planes.
 
+#include "docwindow/tool_codes.h"
 #include "docwindow/tool_options.h"
 #include "paint/planes.h"
 
 namespace kvimage
 {
-enum TGradientToolCode
-{
-    gtAcross = 17,
-    gtDown = 22,
-    gtRectangles = 23, // around the centre
-    gtEllipses = 24,
-    gtLine = 27
-};
-
 // Draws in the box of a drag, in the way of the tool code.
 void DrawBoxGradient(const TPaintPlanes& planes, TPoint from, TPoint to, const TToolOptions& options);
 

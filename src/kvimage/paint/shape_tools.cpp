@@ -105,7 +105,7 @@ private:
     TSketch sketch;
 };
 
-const TToolRow pencil{8, [] { return std::make_unique<TPencil>(); }};
+const TToolRow pencil{tcPencil, [] { return std::make_unique<TPencil>(); }};
 
 // Three drags: from the start to the end, then the control point of the end, then that of the start.
 class TBezierPen : public TTool
@@ -172,7 +172,7 @@ private:
     TSketch sketch;
 };
 
-const TToolRow bezier{20, [] { return std::make_unique<TBezierPen>(); }};
+const TToolRow bezier{tcBezier, [] { return std::make_unique<TBezierPen>(); }};
 
 // Two points make the shape.
 class TShapeTool : public TTool
@@ -235,10 +235,10 @@ template <TMark::TKind Kind> std::unique_ptr<TTool> Shape(const char* name)
     return std::make_unique<TShapeTool>(name, Kind);
 }
 
-const TToolRow line{9, [] { return Shape<TMark::Line>("直线"); }};
-const TToolRow ellipse{10, [] { return Shape<TMark::Ellipse>("椭圆"); }};
-const TToolRow roundrect{11, [] { return Shape<TMark::RoundRect>("圆角矩形"); }};
-const TToolRow rectangle{12, [] { return Shape<TMark::Rectangle>("矩形"); }};
+const TToolRow line{tcLine, [] { return Shape<TMark::Line>("直线"); }};
+const TToolRow ellipse{tcEllipse, [] { return Shape<TMark::Ellipse>("椭圆"); }};
+const TToolRow roundrect{tcRoundRect, [] { return Shape<TMark::RoundRect>("圆角矩形"); }};
+const TToolRow rectangle{tcRectangle, [] { return Shape<TMark::Rectangle>("矩形"); }};
 
 // A line with a ring around its end; a mask gets the line alone.
 class TRingLine : public TShapeTool
@@ -255,7 +255,7 @@ protected:
     }
 };
 
-const TToolRow ringline{40, [] { return std::make_unique<TRingLine>(); }};
+const TToolRow ringline{tcRingLine, [] { return std::make_unique<TRingLine>(); }};
 
 class TArrowLine : public TShapeTool
 {
@@ -273,7 +273,7 @@ protected:
     }
 };
 
-const TToolRow arrowline{62, [] { return std::make_unique<TArrowLine>(); }};
+const TToolRow arrowline{tcArrowLine, [] { return std::make_unique<TArrowLine>(); }};
 
 // Each release sets a corner; one on the first corner or a double click completes the shape.
 class TPolygonTool : public TTool
@@ -348,6 +348,6 @@ private:
     TSketch sketch;
 };
 
-const TToolRow polygon{13, [] { return std::make_unique<TPolygonTool>(); }};
+const TToolRow polygon{tcPolygon, [] { return std::make_unique<TPolygonTool>(); }};
 }
 }

@@ -162,7 +162,7 @@ protected:
     }
 };
 
-const TToolRow brush{21, [] { return std::make_unique<TBrushTool>(); }};
+const TToolRow brush{tcBrush, [] { return std::make_unique<TBrushTool>(); }};
 
 // Erases from the layer's alpha; a mask is painted black.
 class TEraser : public TStrokeTool
@@ -188,6 +188,6 @@ protected:
     }
 };
 
-const TToolRow eraser{15, [] { return std::make_unique<TEraser>(); }};
+const TToolRow eraser{tcEraser, [] { return std::make_unique<TEraser>(); }};
 }
 }

@@ -23,7 +23,8 @@ static const TNeeds needs{
     {"selection", Document([](const TqzImageVcl& img) { return img.SelRgn.nSeled; })},
     {"selection-or-outline",
      [](TForm1& main) {
-         const bool placespoints = QList{6, 29, 31, 32}.contains(main.ToolCode());
+         const bool placespoints =
+             IsOneOf(main.ToolCode(), tcPolygonLasso, tcSmartSelection, tcCurve, tcCurveSelection);
          return IsMet(main, "selection") ||
                 (placespoints && main.ActiveDocument() && main.ActiveDocument()->Busy());
      }},

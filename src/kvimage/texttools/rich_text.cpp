@@ -17,7 +17,7 @@ namespace kvimage
 {
 namespace
 {
-constexpr int TextMover = 61, MaxUnits = 2000;
+constexpr int MaxUnits = 2000;
 // The editor shows a stand-in for a missing font and no huge letters, so it keeps the true values apart.
 constexpr int NameProperty = QTextFormat::UserProperty, SizeProperty = NameProperty + 1;
 
@@ -304,7 +304,7 @@ private:
             refusing.reset();
             qApp->removeEventFilter(this);
         }
-        main.SetToolCode(on ? TextMover : oldToolID);
+        main.SetToolCode(on ? tcTextMover : oldToolID);
     }
 
     bool MayClick(const QObject* target, const QMouseEvent& event) const
