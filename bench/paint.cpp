@@ -26,7 +26,7 @@ void BrushStroke(benchmark::State& state)
     constexpr int Moves = 60, Margin = 30;
     StartApplication();
     TWindow window(double(state.range(0)));
-    window.main.SetToolCode(21);
+    window.main.SetToolCode(tcBrush);
     auto& brushes = *window.main.findChild<TBrushList*>();
     brushes.Choose(brushes.row(brushes.findItems("柔边200像素", Qt::MatchExactly).at(0)));
     const TView& view = window.img.View;
@@ -70,7 +70,7 @@ void WholeGradient(benchmark::State& state)
 {
     TLayer layer;
     TToolOptions options;
-    options.ToolCode = gtAcross;
+    options.ToolCode = tcHorizontalGradient;
     InCopies(state, 10, [&] { DrawBoxGradient(layer.Planes(), {0, 0}, {6000, 4000}, options); });
 }
 BENCHMARK(WholeGradient)->Unit(benchmark::kMillisecond);
