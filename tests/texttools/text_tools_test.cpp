@@ -221,7 +221,15 @@ TEST_F(TextTools, AMereOkKeepsEffectsOpacityAndMovedFreeLetters)
 TEST_F(TextTools, ClosingTheDocumentEndsTheRichDialog)
 {
     Click(tcRichText);
-    Rich()->findChild<QTextEdit*>()->setPlainText("typed");
+    auto* const editor = Rich()->findChild<QTextEdit*>();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::focusWidget() == editor; }));
+    // An input method writes the letters of an unfinished word when its field loses the focus.
+    const auto finish = [=] {
+        QInputMethodEvent word;
+        word.setCommitString("typed");
+        QCoreApplication::sendEvent(editor, &word);
+    };
+    QObject::connect(qApp, &QGuiApplication::focusObjectChanged, editor, finish, Qt::SingleShotConnection);
     ExpectMessage("是否保存", QMessageBox::Cancel);
     EXPECT_FALSE(document->close());
     EXPECT_EQ(TextOf(img->CurrentLayer().nFont.nText), "typed");

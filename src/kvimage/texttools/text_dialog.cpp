@@ -322,6 +322,8 @@ void TTextDialog::accept()
 
 void TTextDialog::Leave()
 {
+    if (QWidget* const field = focusWidget())
+        field->clearFocus(); // the input method writes the word that is being composed
     if (changed && Show().isEmpty())
         accept();
     else
