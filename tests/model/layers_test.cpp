@@ -263,13 +263,13 @@ TEST(Layers, TextsStayWhole)
         const TSize size = SizeOf(text.Data);
         img.CutLayer(1);
         EXPECT_EQ(SizeOf(text.Data), size);
-        SelectSquare(img, 40, 10, 40);
+        SelectSquare(img, 40, 8, 40);
         if (cuts)
             std::fill_n(img.SelRgn.nRgn.Row(15), 40, uint8_t(0)); // through the letters
         ASSERT_TRUE(img.CutoutImage());
         EXPECT_EQ(text.nType, cuts ? lkRaster : lkText);
         EXPECT_EQ(SizeOf(text.Data) == size, !cuts);
         EXPECT_EQ(text.lx, cuts ? 0 : -35);
-        EXPECT_EQ(text.ly, 0);
+        EXPECT_EQ(text.ly, 2);
     }
 }
