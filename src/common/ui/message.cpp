@@ -1,5 +1,6 @@
 #include "ui/message.h"
 
+#include "ui/composing.h"
 #include "ui/screen_room.h"
 
 #include <QGuiApplication>
@@ -70,6 +71,7 @@ int ShowDialog(QDialog& dialog)
     const auto arrow = ArrowCursor();
     KeepOnScreen(dialog, dialog.screen()->availableSize());
     const int answer = dialog.exec();
+    EndComposing(dialog);
     // When several dialogs close at once, a window manager may give the focus to another program.
     if (QWidget* const behind = dialog.parentWidget();
         behind && !behind->window()->isMinimized() &&

@@ -4,6 +4,7 @@
 #include "shell/navigator.h"
 #include "shell/requests.h"
 #include "texttools/text_dialog.h"
+#include "ui/composing.h"
 #include "ui/picture_view.h"
 
 #include <QAbstractItemView>
@@ -95,6 +96,7 @@ public:
     void done(int result) override
     {
         const bool open = refusing.has_value();
+        EndComposing(*this);
         TTextDialog::done(result);
         if (!open)
             return;

@@ -7,6 +7,7 @@
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "ui/color_dialog.h"
+#include "ui/composing.h"
 #include "ui/content_list.h"
 #include "ui/picture_view.h"
 
@@ -322,8 +323,7 @@ void TTextDialog::accept()
 
 void TTextDialog::Leave()
 {
-    if (QWidget* const field = focusWidget())
-        field->clearFocus(); // the input method writes the word that is being composed
+    EndComposing(*this);
     if (changed && Show().isEmpty())
         accept();
     else
