@@ -270,6 +270,20 @@ TEST(Balloon, CoversNothingThatCanBeClicked)
     }
 }
 
+TEST(Balloon, StaysAtAWindowThatIsNarrowerThanItsControl)
+{
+    QWidget window;
+    window.resize(200, 100);
+    QWidget options(&window);
+    options.resize(1000, 30);
+    window.show();
+    ShowBalloonTip(&options, "title", "text");
+    for (const QWidget* tip : window.findChildren<QWidget*>())
+        if (tip->windowType() == Qt::ToolTip)
+            EXPECT_LE(tip->x(), window.geometry().right() + 1);
+    CloseBalloonTip();
+}
+
 TEST(Balloon, LetsAClickThrough)
 {
     QPushButton button("button");

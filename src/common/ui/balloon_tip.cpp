@@ -194,8 +194,9 @@ void ShowBalloonTip(QWidget* target, const QString& title, const QString& text, 
     if (ToolTipHidden || !target->isVisible() || target->window()->isMinimized())
         return;
     balloon = new TBalloon(target->window(), title, text);
-    balloon->PointAt(target->mapToGlobal(target->rect().center()) + QPoint(dx, dy),
-                     OnScreen(*target, target->rect()), target->screen()->availableGeometry(),
+    // The options of a tool can be wider than the window.
+    const QRect control = OnScreen(*target, target->rect()) & target->window()->geometry();
+    balloon->PointAt(control.center() + QPoint(dx, dy), control, target->screen()->availableGeometry(),
                      KeptFree(*target));
     balloon->show();
 }
