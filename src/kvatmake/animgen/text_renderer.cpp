@@ -126,7 +126,9 @@ void DrawGoodTextToCanvas(int x, int y, const QString& txt, const TTextLook& loo
 
 TStyledText::TStyledText(const TBitmap& background) : qzImg(std::make_unique<TqzImageVcl>())
 {
-    qzImg->UseMachineThreads();
+    // For a small picture, starting threads takes longer than they save.
+    if (int64_t(background.Width()) * background.Height() > 500'000)
+        qzImg->UseMachineThreads();
     RequireMemory(qzImg->AssignBitmap(background));
 }
 
