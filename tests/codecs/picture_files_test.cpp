@@ -496,23 +496,28 @@ TEST_F(Pictures, ATiledTiffKeepsItsAlpha)
                           : PutNumbers<quint16>(samples, {0x300, -0x100});
         tile = qCompress(samples).mid(4);
     }
-    const auto file = [&](quint32 dataat) {
+    const auto file = [&](quint32 dataat, int extra) {
         const auto item = [](uint16_t id, std::initializer_list<qint64> numbers) {
             TExifItem item{id, 4};
             PutNumbers<quint32>(item.Value, numbers);
             return item;
         };
-        constexpr int Deflate = 8, Differences = 2, Alpha = 2;
+        constexpr int Deflate = 8, Differences = 2;
         return WriteExif({item(256, {Width}), item(257, {Side}), item(258, {16}), item(259, {Deflate}),
                           item(262, {1}), item(277, {Samples}), item(317, {Differences}), item(322, {Side}),
                           item(323, {Side}), item(324, {dataat, dataat + tiles[0].size()}),
-                          item(325, {tiles[0].size(), tiles[1].size()}), item(338, {Alpha})})
+                          item(325, {tiles[0].size(), tiles[1].size()}), item(338, {extra})})
             .mid(6);
     };
-    const auto picture = ReadPicture(File("a.tif", file(quint32(file(0).size())) + tiles[0] + tiles[1]));
+    const auto read = [&](int extra) {
+        return ReadPicture(File("a.tif", file(quint32(file(0, 0).size()), extra) + tiles[0] + tiles[1]));
+    };
+    constexpr int Unknown = 0, Alpha = 2;
+    const auto picture = read(Alpha);
     ASSERT_TRUE(picture);
     EXPECT_EQ(picture->Bitmap.Pixels32(0)[15], (TPixel32{45, 45, 45, 240}));
     EXPECT_EQ(picture->Bitmap.Pixels32(0)[16], (TPixel32{0, 0, 0, 255}));
+    EXPECT_FALSE(read(Unknown)) << "would show wrong pixels in the second tile";
 }
 
 TEST(Tga, ReadsAllItsKinds)

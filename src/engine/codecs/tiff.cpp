@@ -15,6 +15,7 @@ enum
 {
     BlackIsZero = 1, // 0 when white is
     Rgb = 2,
+    Palette = 3,
     Inks = 5,
     Associated = 1,
     SeparatePlanes = 2,
@@ -137,6 +138,10 @@ bool CorrectTiff(QByteArrayView file, int number, QImage& image)
     const bool grey = colors <= BlackIsZero, premultiplied = kind == Associated;
     if (page.apart && (page.depth > 8 || grey))
         return false;
+    // The reader mixes up grey and indexed pixels with more samples in tiles that reach beyond the picture.
+    const bool mixed = page.samples > 1 && image.width() % std::max(1, page.Value(TileWidth, 1)) > 0;
+    if (mixed && (colors == Palette || (grey && kind == 0)))
+        return false;
     if (kind == 0 || colors == Rgb)
         return true;
     const auto format = premultiplied ? QImage::Format_ARGB32_Premultiplied : QImage::Format_ARGB32;
@@ -152,7 +157,6 @@ bool CorrectTiff(QByteArrayView file, int number, QImage& image)
         const uchar* from = samples.constScanLine(y);
         for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(image.scanLine(y)), image.width())) {
             const int light = colors == BlackIsZero ? from[0] : 255 - from[0], alpha = from[alphaat];
-            // The reader mixes up the grey pixels of tiles that reach beyond the picture.
             pixel = grey ? qRgba(light, light, light, alpha) : (pixel & RGB_MASK) | QRgb(alpha) << 24;
             opaque = opaque && alpha == 255;
             from += page.samples;
