@@ -12,6 +12,7 @@
 #include "formats/layered_files.h"
 #include "model/blend.h"
 #include "platform/bitmap_handle.h"
+#include "platform/clock.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "raster/quantize.h"
@@ -36,6 +37,7 @@
 #include <QListWidget>
 #include <QMenu>
 #include <QMimeData>
+#include <QScopedValueRollback>
 #include <QTemporaryDir>
 
 using namespace kvimage;
@@ -1061,10 +1063,11 @@ TEST_F(Files, TheClipboardIsAskedOnceForWhatItOffers)
     struct TOwner : QMimeData
     {
         mutable int asked = 0;
+        bool hangs = true;
         QStringList formats() const override
         {
             ++asked;
-            return {};
+            return hangs ? QStringList() : QStringList{"application/x-qt-image"};
         }
         QVariant retrieveData(const QString&, QMetaType) const override
         {
@@ -1079,6 +1082,14 @@ TEST_F(Files, TheClipboardIsAskedOnceForWhatItOffers)
     EXPECT_FALSE(ClipboardHasPicture() || ClipboardHasFiles() || GetBmpFromClipboard1());
     EXPECT_TRUE(ClipboardFiles().isEmpty() && NoteOnClipboard().isEmpty());
     EXPECT_LE(owner->asked, 1);
+    // It goes on, and later the user comes back from it.
+    owner->hangs = false;
+    const QScopedValueRollback clock(FixedTickCount, std::optional(TickCount()));
+    for (const bool later : {false, true}) {
+        *FixedTickCount += later ? 60'000 : 0;
+        emit qApp->applicationStateChanged(Qt::ApplicationActive);
+        EXPECT_EQ(ClipboardHasPicture(), later);
+    }
 }
 
 TEST_F(Files, ABlankAtTheEndBelongsToTheNameOfTheFileThatHasIt)

@@ -3,6 +3,7 @@
 #include "codecs/metafile.h"
 #include "codecs/pictures.h"
 #include "formats/export_bitmaps.h"
+#include "platform/clock.h"
 #include "ui/mime.h"
 
 #include <QClipboard>
@@ -107,10 +108,20 @@ const QMimeData& Clipboard()
 bool Offers(const QString& format)
 {
     static std::optional<QStringList> known;
-    static const auto connection =
+    static int64_t asked;
+    static const auto change =
         QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, [] { known.reset(); });
-    if (!known)
+    // One that gave no answer gets another chance when the user comes back to us, but not all the time.
+    static const auto back =
+        QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, [](auto state) {
+            constexpr int Pause = 60'000;
+            if (state == Qt::ApplicationActive && known && known->isEmpty() && TickCount() - asked >= Pause)
+                emit QGuiApplication::clipboard()->dataChanged();
+        });
+    if (!known) {
         known = Clipboard().formats();
+        asked = TickCount();
+    }
     return known->contains(format);
 }
 
