@@ -1,7 +1,8 @@
 #include "formats/library_exports.h"
 
+#include "platform/files.h"
+
 #include <QFile>
-#include <QFileInfo>
 
 #include <vector>
 
@@ -127,7 +128,6 @@ TExport FindExport(QByteArrayView library, const QByteArray& name)
 TExport FindExportInFile(const QString& path, const QByteArray& name)
 {
     QFile file(path);
-    const uchar* const bytes =
-        QFileInfo(path).isFile() && file.open(QIODevice::ReadOnly) ? file.map(0, file.size()) : nullptr;
+    const uchar* const bytes = OpenToRead(file) ? file.map(0, file.size()) : nullptr;
     return bytes ? FindExport({bytes, file.size()}, name) : TExport::NoLibrary;
 }

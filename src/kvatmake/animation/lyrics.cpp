@@ -1,5 +1,6 @@
 #include "animation/lyrics.h"
 
+#include "platform/files.h"
 #include "platform/texts.h"
 #include "raster/text_drawing.h"
 
@@ -108,7 +109,7 @@ TLRCList LoadLyricsFile(const QString& filename)
     QFile file(filename);
     if (!file.exists())
         return {};
-    if (!file.open(QIODevice::ReadOnly))
+    if (!OpenToRead(file))
         throw std::runtime_error(QString("无法读取文件 %1。").arg(filename).toStdString());
     static const QRegularExpression lineEnd("\r\n|\r|\n");
     const QStringList lines = DecodeText(file.readAll()).section(QChar(0), 0, 0).split(lineEnd);

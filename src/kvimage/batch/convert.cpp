@@ -11,7 +11,7 @@ namespace
 bool CopyWhole(const QString& from, const QString& to)
 {
     QFile source(from);
-    if (!source.open(QIODevice::ReadOnly))
+    if (!OpenToRead(source))
         return false;
     const QByteArray bytes = source.readAll();
     return source.error() == QFile::NoError && WriteResultFile(to, bytes);
