@@ -278,9 +278,11 @@ TEST(Balloon, StaysAtAWindowThatIsNarrowerThanItsControl)
     options.resize(1000, 30);
     window.show();
     ShowBalloonTip(&options, "title", "text");
-    for (const QWidget* tip : window.findChildren<QWidget*>())
-        if (tip->windowType() == Qt::ToolTip)
+    for (const QWidget* tip : window.findChildren<QWidget*>()) {
+        if (tip->windowType() == Qt::ToolTip) {
             EXPECT_LE(tip->x(), window.geometry().right() + 1);
+        }
+    }
     CloseBalloonTip();
 }
 
