@@ -277,10 +277,12 @@ TEST(Balloon, StaysAtAWindowThatIsNarrowerThanItsControl)
     QWidget options(&window);
     options.resize(1000, 30);
     window.show();
-    ShowBalloonTip(&options, "title", "text");
-    for (const QWidget* tip : window.findChildren<QWidget*>()) {
-        if (tip->windowType() == Qt::ToolTip) {
-            EXPECT_LE(tip->x(), window.geometry().right() + 1);
+    for (const int dx : {0, 100 - options.width() / 2}) { // to its middle, and near its left end
+        ShowBalloonTip(&options, "title", "text", dx);
+        for (const QWidget* tip : window.findChildren<QWidget*>()) {
+            if (tip->windowType() == Qt::ToolTip) {
+                EXPECT_TRUE(tip->geometry().adjusted(-1, 0, 1, 0).intersects(window.geometry())) << dx;
+            }
         }
     }
     CloseBalloonTip();

@@ -75,7 +75,8 @@ public:
         add({control.left() - 1, target.y()}, control.left() - width());
         addlevel({target.x(), control.bottom()});
         addlevel({target.x(), control.top()});
-        for (int x = control.left(); x < control.right(); x += 40) {
+        // A target beside its control is something else, such as a menu above the tool bar.
+        for (int x = control.left(); control.contains(target) && x < control.right(); x += 40) {
             addlevel({x, control.bottom()});
             addlevel({x, control.top()});
         }
@@ -195,9 +196,10 @@ void ShowBalloonTip(QWidget* target, const QString& title, const QString& text, 
         return;
     balloon = new TBalloon(target->window(), title, text);
     // The options of a tool can be wider than the window.
-    const QRect control = OnScreen(*target, target->rect()) & target->window()->geometry();
-    balloon->PointAt(control.center() + QPoint(dx, dy), control, target->screen()->availableGeometry(),
-                     KeptFree(*target));
+    const QRect window = target->window()->geometry(), control = OnScreen(*target, target->rect());
+    QPoint point = control.center() + QPoint(dx, dy);
+    point.setX(std::clamp(point.x(), window.left(), window.right()));
+    balloon->PointAt(point, control & window, target->screen()->availableGeometry(), KeptFree(*target));
     balloon->show();
 }
 
