@@ -273,16 +273,35 @@ TEST(Balloon, CoversNothingThatCanBeClicked)
 TEST(Balloon, StaysAtAWindowThatIsNarrowerThanItsControl)
 {
     QWidget window;
-    window.resize(200, 100);
+    window.resize(300, 200);
     QWidget options(&window);
     options.resize(1000, 30);
+    QPushButton below(&window); // covering it is better than covering another program
+    below.setGeometry(0, 30, 300, 170);
     window.show();
     for (const int dx : {0, 100 - options.width() / 2}) { // to its middle, and near its left end
         ShowBalloonTip(&options, "title", "text", dx);
         for (const QWidget* tip : window.findChildren<QWidget*>()) {
             if (tip->windowType() == Qt::ToolTip) {
-                EXPECT_TRUE(tip->geometry().adjusted(-1, 0, 1, 0).intersects(window.geometry())) << dx;
+                EXPECT_TRUE(window.frameGeometry().contains(tip->geometry())) << dx;
             }
+        }
+    }
+    CloseBalloonTip();
+}
+
+TEST(Balloon, PointsAtAMenuAboveItsControl)
+{
+    QWidget window;
+    window.resize(300, 200);
+    QWidget bar(&window);
+    bar.setGeometry(0, 30, 300, 40);
+    window.show();
+    const QPoint menu = bar.mapToGlobal(bar.rect().center() - QPoint(0, 22));
+    ShowBalloonTip(&bar, "title", "text", 0, -22);
+    for (const QWidget* tip : window.findChildren<QWidget*>()) {
+        if (tip->windowType() == Qt::ToolTip) {
+            EXPECT_TRUE(tip->geometry().contains(menu));
         }
     }
     CloseBalloonTip();

@@ -71,14 +71,16 @@ public:
                                     std::max(screen.left(), screen.right() + 1 - width())));
         };
         addlevel(target);
-        add({control.right() + 1, target.y()}, control.right() + 1);
-        add({control.left() - 1, target.y()}, control.left() - width());
-        addlevel({target.x(), control.bottom()});
-        addlevel({target.x(), control.top()});
         // A target beside its control is something else, such as a menu above the tool bar.
-        for (int x = control.left(); control.contains(target) && x < control.right(); x += 40) {
-            addlevel({x, control.bottom()});
-            addlevel({x, control.top()});
+        if (control.contains(target)) {
+            add({control.right() + 1, target.y()}, control.right() + 1);
+            add({control.left() - 1, target.y()}, control.left() - width());
+            addlevel({target.x(), control.bottom()});
+            addlevel({target.x(), control.top()});
+            for (int x = control.left(); x < control.right(); x += 40) {
+                addlevel({x, control.bottom()});
+                addlevel({x, control.top()});
+            }
         }
         const auto covered = [&](const TPlace& place) {
             const int top = place.tip.y() + (place.below ? ArrowHeight : ArrowHeight - height());
@@ -199,7 +201,12 @@ void ShowBalloonTip(QWidget* target, const QString& title, const QString& text, 
     const QRect window = target->window()->geometry(), control = OnScreen(*target, target->rect());
     QPoint point = control.center() + QPoint(dx, dy);
     point.setX(std::clamp(point.x(), window.left(), window.right()));
-    balloon->PointAt(point, control & window, target->screen()->availableGeometry(), KeptFree(*target));
+    QRect screen = target->screen()->availableGeometry();
+    // Beside a dialog lies the main window, beside that other programs.
+    const QRect column = screen & QRect(window.left(), screen.top(), window.width(), screen.height());
+    if (target->window()->windowType() == Qt::Window && column.width() >= balloon->sizeHint().width())
+        screen = column;
+    balloon->PointAt(point, control & window, screen, KeptFree(*target));
     balloon->show();
 }
 
