@@ -2,6 +2,7 @@
 #include "animator/animator_test.h"
 #include "animator/gif_player.h"
 #include "animator/round_trip.h"
+#include "animator/start.h"
 #include "codecs/bmp.h"
 #include "codecs/pictures.h"
 #include "link/exchange.h"
@@ -274,6 +275,24 @@ TEST_F(RoundTrip, AnEditedFrameIsNotLostForLackOfMemory)
     EXPECT_TRUE(QTest::qWaitFor([&] { return editor.Holds && editor.Opened == 2; }));
     EXPECT_TRUE(main.RoundTrip->Recall());
     EXPECT_EQ(document.Amn.Frames[0].nBmp->Color(0, 0), TColor(10));
+}
+
+// Or the picture that the user saves there has nowhere to go.
+TEST_F(RoundTrip, AFrameThatTheEditorKeepsIsUnsavedWork)
+{
+    TForm2& document = Open(Numbered(2));
+    TFakeEditor editor(nullptr);
+    EXPECT_FALSE(HasUnsavedWork(main));
+    SendTo(editor);
+    editor.Busy = true;
+    EXPECT_TRUE(HasUnsavedWork(main)) << "the editor asks about the frame";
+    editor.Busy = false;
+    EXPECT_FALSE(HasUnsavedWork(main)) << "it came back as it was";
+    editor.Edit = Paint(10);
+    SendTo(editor);
+    EXPECT_TRUE(HasUnsavedWork(main));
+    EXPECT_EQ(document.Amn.Frames[0].nBmp->Color(0, 0), TColor(10));
+    document.docchanged = false;
 }
 
 TEST_F(RoundTrip, AnotherCopyTakesItsFrameBackFirst)

@@ -46,6 +46,12 @@ static int OnCustomMessage(TForm1& main, int wParam, int lParam, const QString& 
     return MessageDone;
 }
 
+// At a logout the editor may be asking about the frame that it holds. What it saves comes back later.
+bool HasUnsavedWork(TForm1& main)
+{
+    return !main.RoundTrip->Recall() || std::ranges::any_of(main.Documents(), &TForm2::docchanged);
+}
+
 int RunAnimator(int argc, char** argv)
 {
     TApplication application(argc, argv, "Korvane动画制作 简化版", "kvatmake");
@@ -58,11 +64,7 @@ int RunAnimator(int argc, char** argv)
                                 int lParam) { return OnCustomMessage(main, wParam, lParam, link.Mailbox); },
          .OnMacro = {},
          .OnActivate = [&] { ComeToFront(main); }});
-    CloseAtLogout(main, [&] {
-        return std::ranges::any_of(main.Documents(), [&](const TForm2* document) {
-            return !main.RoundTrip->MayClose(*document) || document->docchanged;
-        });
-    });
+    CloseAtLogout(main, [&] { return HasUnsavedWork(main); });
     main.showMaximized();
     // A new document takes its size from the main window, which the window manager has yet to maximise.
     QTimer::singleShot(100, &main, [&] { OpenCommandLine(main, application.arguments().value(1)); });
