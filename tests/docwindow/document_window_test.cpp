@@ -177,6 +177,11 @@ TEST_F(DocumentWindow, TakesDroppedFilesAsLayersOrAsDocuments)
     EXPECT_EQ(main.ToolCode(), tcMove);
     drop(-5, 50);
     EXPECT_EQ(main.Documents().size(), 3u);
+
+    ASSERT_TRUE(ReplaceFile(file, "no picture"));
+    ExpectMessage("打开文件 ");
+    drop(195, 50);
+    EXPECT_EQ(img->LayerCount, 2);
 }
 
 TEST_F(DocumentWindow, AnOpenCurveEndsOnItsOwnLayer)
