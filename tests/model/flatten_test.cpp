@@ -63,3 +63,12 @@ TEST(Flatten, LinearOverlayLeavesAClearGroundClearWhereItIsDark)
             EXPECT_TRUE(alpha == 0 || flat.Pixels32(1)[1].r == grey) << by << " " << grey;
         }
 }
+
+TEST(Flatten, ALightFrameStaysAsItIsWhenTheLayerAboveIsMergedIntoIt)
+{
+    const auto img = NewImage(4, 4, false);
+    Add(*img, "F(4,4,#C8A050,255)", 0, 0);
+    Add(*img, "F(4,4,#3C3C3C,255)", 0, 0, bmLinearOverlay);
+    Add(*img, "F(2,2,#102030,255)", 0, 0);
+    EXPECT_LT(ChangeOfMerging(*img, img->LayerCount - 1), 1);
+}

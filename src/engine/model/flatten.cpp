@@ -358,7 +358,7 @@ bool TqzImageVcl::ACLayers(int index1, int index2)
         lower.nShow = true;
         lower.nType = lkRaster;
         lower.Transparency = 1;
-        if (colored)
+        if (colored || lower.AC == bmLinearOverlay) // its strength has become alpha
             lower.AC = bmNormal;
         CurrID = index1;
         return true;
