@@ -314,6 +314,8 @@ private:
             undoable = false;
         if (Noted({"item Alpha4Click", "item Alpha8Click"})) // their undo leaves a white mask
             loose << "mask";
+        if (Noted({"accepted TForm14"}) && changed.remove("kind")) // layer properties are no step
+            loose << "kind";
         if (!notes.filter(QRegularExpression("^key .*(Left|Right|Up|Down)$")).isEmpty() &&
             changed.remove("pos"))
             loose << "pos";
