@@ -41,6 +41,23 @@ TEST(Flatten, MergingChangesNothingThatIsSeen)
     }
 }
 
+TEST(Flatten, SoftEdgesStayExactlyAsTheyAreWhenOtherLayersAreMerged)
+{
+    const auto img = NewImage(256, 256);
+    img->backColor = ColorOf(245, 222, 179);
+    TBitmap soft(256, 256, 32);
+    for (int y = 0; y < 256; ++y)
+        for (int x = 0; x < 256; ++x)
+            soft.Pixels32(y)[x] = {uint8_t(y), uint8_t(255 - y), uint8_t(7 * y), uint8_t(x)};
+    ASSERT_TRUE(img->SetLayerImage(0, soft) && img->UpdateShowBmp());
+    const TBitmap before = img->ShowBmp;
+    for (int merges = 0; merges < 3; ++merges) {
+        Add(*img, "F(1,1,#000000,0)");
+        ASSERT_TRUE(img->ACLayers(0, 1) && img->RemoveLayer(1) && img->UpdateShowBmp());
+    }
+    EXPECT_EQ(img->ShowBmp.View(), before.View());
+}
+
 TEST(Flatten, LinearOverlayLeavesAClearGroundClearWhereItIsDark)
 {
     constexpr int Light[][2] = {{0, 0}, {60, 120}, {200, 255}}; // a grey, and how much it covers

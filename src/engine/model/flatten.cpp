@@ -183,25 +183,30 @@ private:
 };
 
 // A picture was drawn on a ground of this colour. This takes the ground away: laid on it again, the pixels
-// look as they did. The alpha rises where its share of a colour is too small for that.
-void TakeFromGround(TBitmap& bmp, TColor ground, int top, int bottom)
+// look as they did. The alpha rises where its share of a colour is too small for that. A layer is laid on it
+// with Mix, whose rounding must be undone too, or it would add up when many layers are merged.
+void TakeFromGround(TBitmap& bmp, TColor ground, int top, int bottom, bool layer)
 {
     const TPixel back = PixelOf(ground);
     for (int y = top; y < bottom; ++y)
         for (TPixel32& pixel : std::span(bmp.Pixels32(y), bmp.Width())) {
-            if (pixel.a == 255 || WithoutAlpha(pixel) == back)
+            if (pixel.a == 255 || (pixel.a == 0 && WithoutAlpha(pixel) == back))
                 continue;
             int alpha = pixel.a;
+            // From the ground to the pixel's own colour, times alpha.
+            const auto way = [&](int shown, int from) {
+                return layer ? 255 * (shown - Mul(from, 255 - alpha)) - from * alpha : 255 * (shown - from);
+            };
             const auto need = [&](int shown, int from) {
-                const int way = std::abs(shown - from), room = shown > from ? 255 - from : from;
-                if (alpha * room < 255 * way)
-                    alpha = (255 * way + room - 1) / room;
+                const int far = way(shown, from), room = far > 0 ? 255 - from : from;
+                if (alpha * room < std::abs(far))
+                    alpha = std::min((std::abs(far) + room - 1) / room, 255);
             };
             need(pixel.b, back.b);
             need(pixel.g, back.g);
             need(pixel.r, back.r);
             const auto color = [&](int shown, int from) {
-                return uint8_t(from + Round((shown - from) * 255.0 / alpha));
+                return Clamp255(from + Round(double(way(shown, from)) / alpha));
             };
             pixel = {color(pixel.b, back.b), color(pixel.g, back.g), color(pixel.r, back.r), uint8_t(alpha)};
         }
@@ -247,7 +252,7 @@ TBitmap Merged(TqzImageVcl& img, int lower, int upper, const TRect& box)
             DrawEffectsAbove(img, i, merged, clip);
         }
         if (colored)
-            TakeFromGround(merged, img.backColor, top, bottom);
+            TakeFromGround(merged, img.backColor, top, bottom, true);
     });
     return merged;
 }
@@ -276,7 +281,7 @@ bool TqzImageVcl::OutBitmap(TBitmap& Bmp, bool to24bit)
             DrawLayers(*this, flat, {0, first, PicWidth, last},
                        [&](int i, const TRect& clip) { DrawOver<float>(*this, i, flat, clip); });
             if (BackType != 0 && !to24bit)
-                TakeFromGround(flat, backColor, first, last);
+                TakeFromGround(flat, backColor, first, last, false);
         });
         Bmp = std::move(flat);
         return true;
