@@ -6,6 +6,7 @@
 #include "formats/exchange.h"
 #include "formats/layered_files.h"
 #include "layerstyle/layer_style.h"
+#include "model/selection.h"
 #include "platform/settings.h"
 #include "shell/commands.h"
 #include "shell/mask_thumbnail.h"
@@ -284,8 +285,15 @@ private:
     void Watch(TForm2* active)
     {
         watched = active;
-        for (int i = 0; i < watched->qzImg->LayerCount; ++i) // the places of effects are those of their file
-            RefLayerStyle(*watched->qzImg, i);
+        TqzImageVcl& picture = *watched->qzImg;
+        for (int i = 0; i < picture.LayerCount; ++i) {
+            RefLayerStyle(picture, i); // the places of effects are those of their file
+            // Who paints on a mask that is smaller than its layer completes it first.
+            TBitmap& mask = picture.Layers[i].Mark;
+            const TRect frame = LayerFrame(picture, i);
+            if (picture.Layers[i].UseMark)
+                mask.SetSize(std::max(mask.Width(), frame.Width()), std::max(mask.Height(), frame.Height()));
+        }
         watched->RefreshAll();
         first = last = StateOf(*watched);
         position = -1;
