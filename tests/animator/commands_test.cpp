@@ -259,6 +259,23 @@ TEST_F(Commands, AFrameThatBuildsOnOthersIsCopiedAsItPlays)
     EXPECT_EQ(Fingerprint(*Amn().Selected().nBmp), Fingerprint(played));
 }
 
+TEST_F(Commands, AnImportedAnimationLeavesTheNextPictureAsItWas)
+{
+    TAnimation changes = Numbered(2);
+    for (TAmnrcd& frame : changes.Frames)
+        frame.nDisposal = dmNone;
+    changes.Frames[1].nBmp = Filled(5, 5, 7);
+    WriteAnimation(changes, Path("changes.gif"));
+    TAnimation amn = Numbered(2);
+    amn.Frames[1].nBmp = Filled(10, 30, 9); // narrower than the canvas
+    amn.Frames[1].MoveTo({15, 0});
+    Open(amn);
+    Click("F4Click", {Choose(Path("changes.gif"))});
+    ASSERT_EQ(Amn().FrameCnt(), 4);
+    EXPECT_EQ(Amn().Frames[3], amn.Frames[1]);
+    EXPECT_EQ(Fingerprint(GetDHBitmap(Amn(), 2)), Fingerprint(GetDHBitmap(changes, 1)));
+}
+
 TEST_F(Commands, DeleteOneFrameAfterEveryTwo)
 {
     Open(Numbered(7));

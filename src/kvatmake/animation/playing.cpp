@@ -162,6 +162,7 @@ void Mend(TAnimation& amn, int index, const TShown& picture, TPlayer& player)
         // A whole frame needs nothing of the canvas, so playing can start with it.
         previous->nDisposal = Covers(*previous, amn.Size()) ? dmBackground : own;
     }
+    const TAmnrcd own = frame;
     if (!frame.Alone)
         frame = Whole(frame, picture);
     if (!previous || plays())
@@ -169,6 +170,10 @@ void Mend(TAnimation& amn, int index, const TShown& picture, TPlayer& player)
     previous->nDisposal = dmBackground;
     if (!plays())
         *previous = Whole(*previous, std::move(shown));
+    // The canvas before the frame is clear now, so its own picture may do.
+    TAmnrcd whole = std::exchange(frame, own);
+    if (!plays())
+        frame = std::move(whole);
 }
 }
 
