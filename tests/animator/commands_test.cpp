@@ -276,6 +276,19 @@ TEST_F(Commands, AnImportedAnimationLeavesTheNextPictureAsItWas)
     EXPECT_EQ(Fingerprint(GetDHBitmap(Amn(), 2)), Fingerprint(GetDHBitmap(changes, 1)));
 }
 
+TEST_F(Commands, AnAnimationWhoseFirstFrameVanishesShowsNothingOfTheOneItIsImportedInto)
+{
+    TAnimation changes = Numbered(2);
+    changes.Frames[0].nDisposal = dmPrevious;
+    changes.Frames[1].nBmp = Filled(5, 5, 7);
+    WriteAnimation(changes, Path("changes.gif"));
+    TAnimation amn = Numbered(1);
+    amn.Frames[0].nDisposal = dmNone;
+    Open(amn);
+    Click("F4Click", {Choose(Path("changes.gif"))});
+    EXPECT_EQ(Fingerprint(GetDHBitmap(Amn(), 2)), Fingerprint(GetDHBitmap(changes, 1)));
+}
+
 TEST_F(Commands, DeleteOneFrameAfterEveryTwo)
 {
     Open(Numbered(7));

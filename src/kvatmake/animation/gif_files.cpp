@@ -51,6 +51,8 @@ void AddGifFrames(TAnimation& amn, TGIFImage gif, std::optional<int> delay)
         frame.nBackColor = clear.value_or(TPoint());
         frame.MoveTo({source.Left, source.Top});
         frame.Alone = joins && &source == &gif.Frames.front();
+        if (frame.Alone && frame.nDisposal == dmPrevious) // the canvas before it was clear in its file
+            frame.nDisposal = dmBackground;
     }
 }
 
