@@ -1009,6 +1009,10 @@ TEST_F(Files, CutPixelsArePastedWithTheirAlphaAndTakenBack)
     main.RunItem("N482");
     main.RunItem("C3"); // an adjustment layer leaves the clipboard as it is
     EXPECT_THAT(messages, ElementsAre("当前图层是“调整图层”，不能复制。"));
+    img.CurrID = 0;
+    img.CurrentLayer().Data = {};
+    img.CurrentLayer().mark8 = {};
+    main.RunItem("N117"); // as does one without pixels
     main.RunItem("N8");
     EXPECT_EQ(Image().PicWidth, 1);
     EXPECT_TRUE(main.ActiveDocument()->docchanged);

@@ -19,7 +19,8 @@ namespace
 {
 // ---- Copying
 
-// These take the picture to be copied. False when the selection covers nothing; may throw std::bad_alloc.
+// These take the picture to be copied. False when there is none: the selection covers nothing, or a file
+// brought a layer without pixels. May throw std::bad_alloc.
 using TTake = bool (*)(TqzImageVcl& img, TBitmap& bmp);
 
 bool Taken(bool done)
@@ -30,7 +31,7 @@ bool Taken(bool done)
 
 bool WholeLayer(TqzImageVcl& img, TBitmap& bmp)
 {
-    return Taken(OutLayerBitmap(img, img.CurrID, img.backColor, bmp));
+    return Taken(OutLayerBitmap(img, img.CurrID, img.backColor, bmp)) && !bmp.Empty();
 }
 
 bool OfLayer(TqzImageVcl& img, TBitmap& bmp)
