@@ -85,7 +85,15 @@ int LengthOf(AVFormatContext& input, AVMediaType kind, const std::string& path)
 int RotationOf(const AVStream& stream)
 {
     std::size_t size = 0;
+#if LIBAVFORMAT_VERSION_MAJOR < 61
     const uint8_t* const matrix = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, &size);
+#else
+    const AVCodecParameters& codec = *stream.codecpar;
+    const AVPacketSideData* const data =
+        av_packet_side_data_get(codec.coded_side_data, codec.nb_coded_side_data, AV_PKT_DATA_DISPLAYMATRIX);
+    const uint8_t* const matrix = data ? data->data : nullptr;
+    size = data ? data->size : 0;
+#endif
     return size < 9 * sizeof(int32_t)
                ? 0
                : Round(-av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix)));
