@@ -48,8 +48,8 @@ KV_FAST void PinchRow(const TCircle& circle, int width, int height, double k, in
     }
 }
 
-// The rows of the picture, which must be upside down, become rings, its columns rays. Outside the rings the
-// edge pixels may be repeated.
+// The rows of the picture, which must be upside down, become rings, its columns rays. The first and the last
+// column meet above the centre. Outside the rings the edge pixels may be repeated.
 KV_FAST void PolarRow(const TCircle& circle, int width, int height, bool repeat, int row, int first, int last,
                       double* __restrict X, double* __restrict Y)
 {
@@ -59,7 +59,7 @@ KV_FAST void PolarRow(const TCircle& circle, int width, int height, bool repeat,
         const double x = circle.cx + float(atan2(dx, dy)) * double(width) / (2 * std::numbers::pi);
         const double y = bottom - r * height / circle.radius;
         const double nearx = x < 0 ? 0 : x < width ? x : right, neary = y >= 0 ? y < height ? y : bottom : 0;
-        const bool inside = repeat | ((x == nearx) & (y == neary));
+        const bool inside = repeat | (y == neary);
         X[i] = inside ? nearx : NoPlace;
         Y[i] = inside ? neary : NoPlace;
     }
