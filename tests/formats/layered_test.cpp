@@ -139,6 +139,19 @@ TEST_F(Layered, EffectsFitTheLettersAsTheyAreDrawn)
     EXPECT_EQ(Fingerprint(shadow), Fingerprint(read->Layers[1].nProjectionBmp));
 }
 
+// Older versions made them of the whole layer.
+TEST_F(Layered, EffectsFollowTheMaskOfTheirLayer)
+{
+    const auto img = FullDocument(), read = FullDocument();
+    img->Layers[1].UseMark = false;
+    ASSERT_TRUE(RefLayerStyle(*img, 1));
+    img->Layers[1].UseMark = true;
+    ASSERT_TRUE(SaveTokvlFileWithZlib(*img, Path("a.kvl")) && LoadkvlFile(*read, Path("a.kvl")));
+    ForgetLengths(read->Layers[1]);
+    ASSERT_TRUE(RefLayerStyle(*img, 1));
+    EXPECT_EQ(Difference(FactsOf(*img), FactsOf(*read)), "");
+}
+
 TEST_F(Layered, SavedDocumentsComeBack)
 {
     const auto img = FullDocument();

@@ -3,6 +3,7 @@
 #include "layerstyle/style_file.h"
 #include "model/blend.h"
 #include "raster/planes.h"
+#include "support/facts.h"
 #include "support/golden.h"
 #include "support/test_data.h"
 
@@ -321,4 +322,25 @@ TEST(LayerStyle, AHalfTransparentLayerLooksTheSameWhenMerged)
             most = std::max({most, std::abs(was.b - is.b), std::abs(was.g - is.g), std::abs(was.r - is.r)});
         }
     EXPECT_LE(most, 4);
+}
+
+TEST(LayerStyle, EffectsSeeALayerAsItsMaskShowsIt)
+{
+    const auto masked = FullDocument(), cut = FullDocument();
+    TqzLayer& layer = cut->Layers[1];
+    TBitmap seen;
+    ASSERT_TRUE(cut->OutLayerBitmapWithMask(1, clWhite, seen));
+    for (int y = 0; y < seen.Height(); ++y)
+        SplitRow(seen.Pixels32(y), layer.Data.Pixels(y), layer.mark8.Row(y), seen.Width());
+    layer.UseMark = false;
+    for (const auto& img : {masked.get(), cut.get()}) {
+        const TColorListRcd stops[] = {{0xFF, 1}, {0xFF00, 1}};
+        ASSERT_TRUE(SetLayerShade(*img, 1, bmNormal, 70, 1, stops, false, 0) && RefLayerStyle(*img, 1));
+    }
+    for (int effect = efProjection; effect <= efInnerBevel; ++effect) {
+        TBitmap found(61, 43), expected(61, 43);
+        DrawEffect(TEffect(effect), *masked, found, 1, found.Box());
+        DrawEffect(TEffect(effect), *cut, expected, 1, expected.Box());
+        EXPECT_EQ(Fingerprint(found), Fingerprint(expected)) << effect;
+    }
 }

@@ -94,7 +94,10 @@ public:
         for (const TEffectStream& effect : EffectStreams) {
             if (layer.*effect.on) {
                 const QByteArray& stream = Stream(stored.*effect.length);
-                layer.*effect.bitmap = effect.grey ? ReadGreyPlane(stream) : ReadPicture(stream);
+                TBitmap& bitmap = layer.*effect.bitmap;
+                bitmap = effect.grey ? ReadGreyPlane(stream) : ReadPicture(stream);
+                if (layer.UseMark && effect.grey) // pays for building it anew
+                    TDrawBudget::Charge(-double(bitmap.Width()) * bitmap.Height() / 4);
             }
         }
         if (layer.nDesignBmp.Bits() != 32)
@@ -132,18 +135,22 @@ private:
 };
 
 // Stored effects fit the letters for which they were made. They are built anew when a text is drawn with
-// another font, or when its letters have another size than in the program that saved the file.
-void RedrawTextEffects(TqzImageVcl& img, const TFormat& format, bool oldfile)
+// another font, or when its letters have another size than in the program that saved the file. So are those
+// of a layer with a mask, since older versions made them without it.
+void RedrawEffects(TqzImageVcl& img, const TFormat& format, bool oldfile)
 {
     for (int i = 0; i < img.LayerCount; ++i) {
         TqzLayer& layer = img.Layers[i];
-        if (layer.nType != lkText)
+        if (layer.nType != lkText) {
+            if (layer.UseMark && HasFittingStyle(layer))
+                RefLayerStyle(img, i);
             continue;
+        }
         const QString font = TextOf(layer.nFont.FontName).left(51);
         const bool samefont = GetValidFontName(font) == font && !(format.dated && oldfile);
         TLayerStyleSet stored = layer;
         RefLayerStyle(img, i);
-        if (samefont && SameSizes(stored, layer))
+        if (samefont && !layer.UseMark && SameSizes(stored, layer))
             static_cast<TLayerStyleSet&>(layer) = std::move(stored);
         else if (!samefont && layer.UseMark && format.fitmask)
             layer.Mark.SetSize(layer.Width(), layer.Height());
@@ -174,7 +181,7 @@ std::unique_ptr<TqzImageVcl> ReadDocument(const TqzImageVcl& img, TInput& file, 
     if (format.selection)
         reader.Selection(*read);
     read->CurrID = std::min<int>(header.CurrID, read->LayerCount - 1);
-    RedrawTextEffects(*read, format, oldfile);
+    RedrawEffects(*read, format, oldfile);
     Require(budget.Left() >= 0);
     return read;
 }

@@ -2,6 +2,7 @@
 
 #include "model/blend.h"
 #include "model/channels.h"
+#include "model/compose.h"
 #include "platform/numbers.h"
 
 #include <cstring>
@@ -203,6 +204,7 @@ public:
             for (int x = area.left; x < area.right; x += Run) {
                 run.count = std::min(Run, area.right - x);
                 Fetch(layer.mark8, x, y, run.count, run.alpha);
+                MaskAlpha(layer, x, y, run.count, run.alpha);
                 if (pass.mask)
                     Fetch(*pass.mask, x - pass.at.x, y - pass.at.y, run.count, run.cover);
                 if (run.Idle(pass))

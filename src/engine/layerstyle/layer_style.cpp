@@ -1,5 +1,6 @@
 #include "layerstyle/layer_style.h"
 
+#include "model/compose.h"
 #include "model/places.h"
 #include "platform/draw_budget.h"
 #include "platform/numbers.h"
@@ -12,14 +13,18 @@ namespace
 {
 constexpr int MaxStops = std::size(TColorListRcdEx{}.Corlst);
 
-// The layer's alpha in a wider plane, with `margin` on each side.
-TBitmap Widened(const TBitmap& alpha, int margin)
+// The layer's shape, as its mask shows it, in a wider plane with `margin` on each side.
+TBitmap Widened(const TqzLayer& layer, int margin)
 {
+    const TBitmap& alpha = layer.mark8;
     TDrawBudget::Charge((alpha.Width() + 2.0 * margin) * (alpha.Height() + 2.0 * margin) / 4);
     TBitmap mask = TBitmap::Raw(alpha.Width() + 2 * margin, alpha.Height() + 2 * margin, 8);
     mask.Fill(0);
-    for (int y = 0; y < alpha.Height(); ++y)
-        std::copy_n(alpha.Row(y), alpha.Width(), mask.Row(y + margin) + margin);
+    for (int y = 0; y < alpha.Height(); ++y) {
+        uint8_t* const row = mask.Row(y + margin) + margin;
+        std::copy_n(alpha.Row(y), alpha.Width(), row);
+        MaskAlpha(layer, 0, y, alpha.Width(), row);
+    }
     return mask;
 }
 
@@ -60,9 +65,9 @@ template <class T> bool CanBuild(const TBitmap& alpha, const T& settings)
 }
 
 // The layer's shape grown by the spread, with a soft edge. For an inner effect it is shrunk and inverted.
-template <bool inner, class T> TBitmap SoftMask(const TBitmap& alpha, const T& settings, int threads)
+template <bool inner, class T> TBitmap SoftMask(const TqzLayer& layer, const T& settings, int threads)
 {
-    TBitmap mask = Widened(alpha, Margin(settings));
+    TBitmap mask = Widened(layer, Margin(settings));
     if (settings.nExtend > 0) {
         Blur(mask, settings.nExtend, threads);
         EachValue(mask, threads, [](int v) { return inner ? (v <= 252 ? 0 : v) : (v == 0 ? 0 : 255); });
@@ -74,9 +79,9 @@ template <bool inner, class T> TBitmap SoftMask(const TBitmap& alpha, const T& s
 }
 
 // The layer's shape grown by the size, then softened. The wider the stroke, the harder its edge.
-TBitmap StrokeMask(const TBitmap& alpha, const TDrawFrameRcdEx2& settings, int threads)
+TBitmap StrokeMask(const TqzLayer& layer, const TDrawFrameRcdEx2& settings, int threads)
 {
-    TBitmap mask = Widened(alpha, Margin(settings));
+    TBitmap mask = Widened(layer, Margin(settings));
     const int size = settings.nSize;
     if (size > 0) {
         Blur(mask, size, threads);
@@ -95,7 +100,7 @@ template <class T> struct TMaskEffect
     bool TLayerStyleSet::*on;
     T TLayerStyleSet::*settings;
     TBitmap TLayerStyleSet::*mask;
-    TBitmap (*build)(const TBitmap& alpha, const T& settings, int threads);
+    TBitmap (*build)(const TqzLayer& layer, const T& settings, int threads);
 };
 
 using TSet = TLayerStyleSet;
@@ -119,7 +124,7 @@ template <class T> bool Build(TqzImageVcl& img, int index, const TMaskEffect<T>&
     if (!CanBuild(layer.mark8, settings))
         return false;
     return Attempt([&] {
-        layer.*effect.mask = effect.build(layer.mark8, settings, img.Threads());
+        layer.*effect.mask = effect.build(layer, settings, img.Threads());
         layer.*effect.settings = settings;
         layer.*effect.on = true;
         return true;
@@ -406,12 +411,25 @@ bool HasEffects(const TLayerStyleSet& style)
            style.nColorAdd;
 }
 
+// Whether a condition holds for each effect with a mask that is on.
+template <class F> static bool All(const TqzLayer& layer, const F& holds)
+{
+    const auto all = [&](const auto&... effect) { return ((!(layer.*effect.on) || holds(effect)) && ...); };
+    return all(Projection, InnerProjection, OutLight, InnerLight, Bevel, Stroke);
+}
+
 bool CanRebuildStyle(const TqzLayer& layer)
 {
-    const auto all = [&](const auto&... effect) {
-        return ((!(layer.*effect.on) || CanBuild(layer.mark8, layer.*effect.settings)) && ...);
-    };
-    return all(Projection, InnerProjection, OutLight, InnerLight, Bevel, Stroke);
+    return All(layer, [&](const auto& effect) { return CanBuild(layer.mark8, layer.*effect.settings); });
+}
+
+bool HasFittingStyle(const TqzLayer& layer)
+{
+    return All(layer, [&](const auto& effect) {
+        const TBitmap& mask = layer.*effect.mask;
+        const int64_t added = 2 * Margin(layer.*effect.settings);
+        return mask.Width() == layer.Width() + added && mask.Height() == layer.Height() + added;
+    });
 }
 
 // What shows does not vanish. A place is stored as the corner of the mask.

@@ -59,6 +59,8 @@ void ScaleAllLayerStyles(TqzImageVcl& img, double factor);
 
 // False when an effect that is on has a negative size or spread, or its bitmap would be too large.
 bool CanRebuildStyle(const TqzLayer& layer);
+// Whether the effects have the size that rebuilding gives them. Those of a file may have been made otherwise.
+bool HasFittingStyle(const TqzLayer& layer);
 
 constexpr int LargestStoredEffect = 1000; // size or spread in pixels
 constexpr double MostTilePixels = 100e6;  // of a scaled pattern

@@ -2,6 +2,7 @@
 
 #include "layerstyle/effects.h"
 #include "model/blend.h"
+#include "model/channels.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
 
@@ -33,6 +34,16 @@ const TPixel* MaskRow(const TqzLayer& layer, int x, int y, int count, std::vecto
     if (covered > 0)
         std::copy_n(mask.Pixels(y) + x, covered, row.begin());
     return row.data();
+}
+
+void MaskAlpha(const TqzLayer& layer, int x, int y, int count, uint8_t* alpha)
+{
+    const TBitmap& mask = layer.Mark;
+    if (!layer.UseMark || y < 0 || y >= mask.Height())
+        return;
+    const TPixel* const row = mask.Pixels(y);
+    for (int i = std::max(0, -x); i < std::min(count, mask.Width() - x); ++i)
+        alpha[i] = Toward(0, alpha[i], float((row[x + i].r + row[x + i].g + row[x + i].b) / 765.0));
 }
 
 namespace

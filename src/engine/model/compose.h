@@ -11,6 +11,10 @@ void DrawLayers(const TqzImageVcl& img, TBitmap& bmp, const TRect& clip, const T
 // small.
 const TPixel* MaskRow(const TqzLayer& layer, int x, int y, int count, std::vector<TPixel>& row);
 
+// Weights the alpha of `count` pixels of a row, from (x, y) on, with the layer's mask if it has one. Pixels
+// beside the layer may be among them.
+void MaskAlpha(const TqzLayer& layer, int x, int y, int count, uint8_t* alpha);
+
 // Applies an adjustment layer to the pixels inside `clip`, through the mask if there is one. bmp lies at
 // `place` on the mask; pixels beside the mask stay. False for a kind that changes nothing.
 bool AdjustBitmap(const TqzLayer& layer, int nSetType, double nTM, TBitmap& bmp, const TRect& clip,

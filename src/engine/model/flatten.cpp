@@ -310,15 +310,10 @@ bool TqzImageVcl::OutLayerBitmapWithMask(int index, TColor, TBitmap& bmp)
 {
     return Attempt([&] {
         const TqzLayer& layer = Layers[index];
-        TBitmap picture = Joined(layer.Data, layer.mark8, Threads());
-        std::vector<TPixel> masked;
-        for (int y = 0; layer.UseMark && y < picture.Height(); ++y) {
-            const TPixel* const mask = MaskRow(layer, 0, y, picture.Width(), masked);
-            TPixel32* const row = picture.Pixels32(y);
-            for (int x = 0; x < picture.Width(); ++x)
-                row[x].a = Toward(0, row[x].a, float(Shown(1, mask[x])));
-        }
-        bmp = std::move(picture);
+        TBitmap alpha = layer.mark8;
+        for (int y = 0; y < alpha.Height(); ++y)
+            MaskAlpha(layer, 0, y, alpha.Width(), alpha.Row(y));
+        bmp = Joined(layer.Data, alpha, Threads());
         return true;
     });
 }
