@@ -1,5 +1,4 @@
-// Photo frames. Most have a transparent opening; the lights are JPEG files whose black lets the photo
-// through.
+// Photo frames with a transparent opening, and lights that shine over the whole photo.
 
 #include "artwork.h"
 #include "content.h"
@@ -305,9 +304,24 @@ struct TFrame : TSheet
         }
     }
 
+    // Light on a black ground. Its strongest channel becomes the alpha, so that the photo loses no
+    // brightness.
+    template <void (TFrame::*lights)(QPainter&) const> void Shining(QPainter& painter) const
+    {
+        QImage light = Painted([this](QPainter& dark) {
+            Darkness(dark);
+            (this->*lights)(dark);
+        });
+        for (int y = 0; y < light.height(); y++)
+            for (QRgb& pixel : std::span(reinterpret_cast<QRgb*>(light.scanLine(y)), light.width())) {
+                const int strongest = std::max({qRed(pixel), qGreen(pixel), qBlue(pixel)});
+                pixel = qRgba(qRed(pixel), qGreen(pixel), qBlue(pixel), strongest); // premultiplied
+            }
+        painter.drawImage(Whole, light);
+    }
+
     void Bokeh(QPainter& painter) const
     {
-        Darkness(painter);
         for (const int blur : {4, 1})
             painter.drawImage(Whole,
                               Blurred(Painted([=, this](QPainter& discs) {
@@ -324,7 +338,6 @@ struct TFrame : TSheet
 
     void Starlight(QPainter& painter) const
     {
-        Darkness(painter);
         Scatter(9, 0.36, [&](const QPointF& place, TDice& dice) {
             const double size = 6 + 70 * std::pow(dice(0, 1), 6);
             Glow(painter, place, size * 0.8, 0x7aa5ff);
@@ -334,7 +347,6 @@ struct TFrame : TSheet
 
     void LightLeak(QPainter& painter) const
     {
-        Darkness(painter);
         Glow(painter, {-30, 120}, 520, 0xff5a1e);
         Glow(painter, {0, 20}, 330, 0xffd98a);
         Glow(painter, {830, 560}, 430, 0xff3d6e);
@@ -343,7 +355,6 @@ struct TFrame : TSheet
 
     void Neon(QPainter& painter) const
     {
-        Darkness(painter);
         const QPainterPath tube = Inset(38, 36);
         const QImage gas =
             Painted([&](QPainter& line) { line.strokePath(tube, QPen(Diagonal(0xff2fb3, 0x1fd5ff), 14)); });
@@ -376,10 +387,10 @@ constexpr struct
     {"节日与花边/", "彩旗.rex", &TFrame::Bunting},
     {"节日与花边/", "蕾丝.rex", &TFrame::Lace},
     {"节日与花边/", "新春.rex", &TFrame::NewYear},
-    {"光效/", "光斑.jpg", &TFrame::Bokeh},
-    {"光效/", "星光.jpg", &TFrame::Starlight},
-    {"光效/", "漏光.jpg", &TFrame::LightLeak, false},
-    {"光效/", "霓虹.jpg", &TFrame::Neon},
+    {"光效/", "光斑.rex", &TFrame::Shining<&TFrame::Bokeh>},
+    {"光效/", "星光.rex", &TFrame::Shining<&TFrame::Starlight>},
+    {"光效/", "漏光.rex", &TFrame::Shining<&TFrame::LightLeak>, false},
+    {"光效/", "霓虹.rex", &TFrame::Shining<&TFrame::Neon>},
 };
 
 void MakeFrame(const QString& file, const TFrame& sheet, void (TFrame::*paint)(QPainter&) const)

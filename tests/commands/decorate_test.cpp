@@ -85,7 +85,8 @@ TEST_F(Decorate, AFrameFitsThePhotoAndGetsTheModeOfItsKind)
     } frames[] = {
         {Written("opaque.bmp", WriteBmp(TBitmap(8, 8))), fsPalette, 13},
         {Written("clear.BMP", WriteBmp(HalfClear())), fsPalette, 0},
-        {Written("clear.png", WritePng(HalfClear())), fsPalette, 13},
+        {Written("clear.png", WritePng(HalfClear())), fsPalette, 0},
+        {Written("opaque.png", WritePng(TBitmap(8, 8))), fsPalette, 13},
         {Written("clear.rex", container), fsPalette, 0},
         {Written("clear.rex", container), fsTemplate, 0},
         {Written("opaque.rex", WriteRex(TBitmap(8, 8), TBitmap(4, 4))), fsTemplate, 13},
@@ -110,13 +111,13 @@ TEST_F(Decorate, AFrameFitsThePhotoAndGetsTheModeOfItsKind)
         document->ReDoHistory();
         EXPECT_EQ(frame.AC, mode);
     }
-    EXPECT_EQ(Steps(), 6);
+    EXPECT_EQ(Steps(), 7);
 
     const TFacts before = FactsOf(*img);
     ExpectMessage("更新边框出错！");
     EXPECT_FALSE(kvAddFrametoLayer(main, Written("bad.bmp", "BM")));
     EXPECT_EQ(Difference(before, FactsOf(*img)), "");
-    EXPECT_EQ(Steps(), 6);
+    EXPECT_EQ(Steps(), 7);
 }
 
 TEST_F(Decorate, AFrameOverAnAdjustmentTakesTheCanvas)
@@ -204,8 +205,9 @@ TEST_F(Decorate, OwnPicturesAreAddedUsedAndDeletedInTheirCategory)
 
     Control<QToolButton>("SpeedButton5").click();
     Pick("光效");
-    Use(list, "星光.jpg");
+    Use(list, "星光.rex");
     EXPECT_EQ(img->Layers[2].nState, lsPhotoFrame);
+    EXPECT_EQ(img->Layers[2].AC, 0);
 }
 
 TEST_F(Decorate, TheCategoryBalloonsComeSixTimes)

@@ -47,7 +47,15 @@ int PhotoFrameLayer(const TqzImageVcl& img)
     return -1;
 }
 
-static bool KeepsBlendMode(const QString& filename, TFrameSource source)
+static bool HasOpening(const TBitmap& alpha)
+{
+    for (int y = 0; y < alpha.Height(); ++y)
+        if (std::any_of(alpha.Row(y), alpha.Row(y) + alpha.Width(), [](uint8_t a) { return a < 255; }))
+            return true;
+    return false;
+}
+
+static bool KeepsBlendMode(const QString& filename, TFrameSource source, const TBitmap& alpha)
 {
     const QString kind = QFileInfo(filename).suffix().toLower();
     if (kind == "gif") {
@@ -56,7 +64,7 @@ static bool KeepsBlendMode(const QString& filename, TFrameSource source)
     }
     if (kind == "rex")
         return source == fsPalette || HasRexAlpha(filename);
-    return kind == "bmp" && GetBitmapfileBit(filename) == 32;
+    return (kind == "bmp" && GetBitmapfileBit(filename) == 32) || HasOpening(alpha);
 }
 
 static bool InsertFrameLayer(TqzImageVcl& img, TFrameSource source)
@@ -76,10 +84,11 @@ bool FitPhotoFrame(TqzImageVcl& img, const QString& filename, TFrameSource sourc
         const auto aside = std::make_unique<TqzImageVcl>();
         aside->CanUseThread = img.CanUseThread;
         aside->ThreadCount = img.ThreadCount;
-        if (!aside->AddLayerFromFile(filename) ||
-            !aside->ZoomLayer(0, box.Width(), box.Height(), source == fsPalette ? HighQuality : Fast))
+        if (!aside->AddLayerFromFile(filename))
             return false;
-        const bool keepsmode = KeepsBlendMode(filename, source);
+        const bool keepsmode = KeepsBlendMode(filename, source, aside->Layers[0].mark8);
+        if (!aside->ZoomLayer(0, box.Width(), box.Height(), source == fsPalette ? HighQuality : Fast))
+            return false;
 
         if (const int former = PhotoFrameLayer(img); former >= 0) {
             const TqzLayer& old = img.Layers[former];
