@@ -166,6 +166,19 @@ TEST_F(Retouch, RedEyeInStripsEqualsOneWholeMask)
             ASSERT_EQ(RedOf(Color(25 + x, 15 + y)), std::min<int>(253, mask.Row(y)[x])) << x << " " << y;
 }
 
+TEST_F(Retouch, RedEyeSparesTheSkin)
+{
+    main.SetToolCode(tcRedEye);
+    for (const auto& [color, red] : {std::pair(ColorOf(230, 170, 150), 230),
+                                     {ColorOf(180, 100, 90), 180},
+                                     {ColorOf(200, 100, 80), 145},
+                                     {ColorOf(220, 100, 80), 90}}) {
+        Cover(color);
+        Drag({40, 20}, {120, 80});
+        EXPECT_EQ(RedOf(Color(80, 50)), red);
+    }
+}
+
 TEST_F(Retouch, WhiteBalanceShiftsTheClickedColourToItsGrey)
 {
     Cover(ColorOf(200, 180, 160));

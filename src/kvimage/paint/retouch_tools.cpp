@@ -162,7 +162,14 @@ TBitmap EyeMask(int width, int height, int threads)
     return mask;
 }
 
-// Where red is the strongest channel in the dragged ellipse, it is lowered to the mean of the other two.
+// How much of a pixel belongs to a red pupil. Red stands out more there than in any skin.
+double Redness(TPixel pixel)
+{
+    const int other = std::max(pixel.g, pixel.b);
+    return std::clamp((pixel.r - 1.8 * other) / (0.4 * std::max(other, 1)), 0.0, 1.0);
+}
+
+// Where the dragged ellipse is red, that channel is lowered to the mean of the other two.
 class TRedEyeTool : public TTool
 {
 public:
@@ -191,9 +198,9 @@ public:
             planes.Sel = nullptr;
             EachPixel(planes, area, [&](int x, int y, int) {
                 TPixel& pixel = planes.Pixels.Pixels(y)[x];
-                const double kept = std::min(1.0f, mask.Row(y - area.top)[x - area.left] / 253.0f);
-                if (pixel.r >= pixel.g && pixel.r >= pixel.b)
-                    pixel.r = uint8_t(Round(pixel.r * kept + (pixel.g + pixel.b) / 2 * (1 - kept)));
+                const double outside = std::min(1.0f, mask.Row(y - area.top)[x - area.left] / 253.0f),
+                             kept = 1 - (1 - outside) * Redness(pixel);
+                pixel.r = uint8_t(Round(pixel.r * kept + (pixel.g + pixel.b) / 2 * (1 - kept)));
             });
         });
     }
