@@ -512,3 +512,18 @@ TEST(Effects, BlursAroundAPoint)
     EXPECT_FALSE(LayerRotateBlur(*img, 0, planes.colors, planes.alpha, 0, 0, 0, true));
     EXPECT_EQ(Fingerprint(img->Layers[0].Data), Fingerprint(planes.colors));
 }
+
+// A bright line far from the centre leaves an even streak, not a copy of itself for each degree.
+TEST(Effects, RotationBlurIsSmoothOnLargePhotos)
+{
+    TBitmap photo(1200, 60), alpha(1200, 60, 8);
+    photo.Fill(0);
+    for (int y = 28; y < 32; ++y)
+        std::fill_n(photo.Pixels(y), 1200, PixelOf(clWhite));
+    const auto img = With(photo);
+    EXPECT_TRUE(LayerRotateBlur(*img, 0, photo, alpha, 3, -599, 0, true));
+    for (int y = 0; y < 28; ++y)
+        EXPECT_GT(img->Layers[0].Data.Pixel(1100, y).g, 8) << y;
+    EXPECT_TRUE(LayerRotateBlur(*img, 0, photo, alpha, 1, -599, 0, true));
+    EXPECT_EQ(Fingerprint(img->Layers[0].Data), Fingerprint(photo));
+}

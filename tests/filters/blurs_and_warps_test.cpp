@@ -57,6 +57,21 @@ TEST_F(BlursAndWarps, AllWorkOnOnePixelAndAtTheirNeutralValues)
     }
 }
 
+TEST_F(BlursAndWarps, ASelectionIsBlurredAroundThePickedPoint)
+{
+    for (const char* handler : {"N389Click", "N390Click"}) {
+        Load("N(80,60,4) selfull(50,10,20,30,0)");
+        const TBitmap before = Layer().Data;
+        Run(handler, "TB=20 Button1=click Image1=63,17 close=ok");
+        EXPECT_EQ(Layer().Data.Pixel(63, 17), before.Pixel(63, 17));
+        for (int y = 10; y < 40; ++y)
+            for (int x = 50; x < 70; ++x)
+                if (std::abs(x - 63) + std::abs(y - 17) > 2) {
+                    EXPECT_NE(Layer().Data.Pixel(x, y), before.Pixel(x, y)) << x << ',' << y;
+                }
+    }
+}
+
 TEST_F(BlursAndWarps, ATrapezoidScalesAlongItsShortSide)
 {
     Load("P(32,16)");

@@ -125,12 +125,8 @@ bool OnBox(TqzImageVcl& img, int index, const TRect& box, const TPlanesEffect& e
 
 bool OnSelectedBox(TqzImageVcl& img, int index, const TPlanesEffect& effect)
 {
-    if (!Begin(img, index, PixelsOf(img, index), Selection))
-        return false;
-    const TqzLayer& layer = img.Layers[index];
-    const TRect selected =
-        SelectedBox(img.SelRgn.nRgn).Moved(img.SelRgn.Lx - layer.lx, img.SelRgn.Ly - layer.ly);
-    return OnBox(img, index, Intersection(selected, layer.Data.Box()), effect);
+    return Begin(img, index, PixelsOf(img, index), Selection) &&
+           OnBox(img, index, SelectedPart(img, index), effect);
 }
 
 bool Restore(TqzImageVcl& img, int index, const TBitmap& colors, const TBitmap* alpha)

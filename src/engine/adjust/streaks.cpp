@@ -197,7 +197,7 @@ auto ZoomBlur(int count, int Vx, int Vy, bool repeat)
     return [=](const TTile& tile) {
         const int cx = Centre(tile.source.Width(), Vx), cy = Centre(tile.source.Height(), Vy);
         const auto speed = [](int place, int centre) {
-            return place < centre ? -(1 - double(place) / centre) : double(place - centre) / centre;
+            return place < centre ? -(1 - double(place) / centre) : double(place - centre) / std::abs(centre);
         };
         TArms arms;
         for (int i = 0; i < TTile::Side; ++i) {
@@ -214,17 +214,16 @@ auto ZoomBlur(int count, int Vx, int Vy, bool repeat)
     };
 }
 
-// Clockwise, degree by degree.
-auto RotationBlur(int count, int Vx, int Vy, bool repeat)
+// Clockwise, in steps of so many degrees.
+auto Turning(int count, double degrees, int cx, int cy, bool repeat)
 {
     std::vector<TStep> steps;
-    for (int degrees = 0; degrees < count; ++degrees) {
-        const double angle = degrees * std::numbers::pi / 180, sine = std::sin(angle),
+    for (int step = 0; step < count; ++step) {
+        const double angle = step * degrees * std::numbers::pi / 180, sine = std::sin(angle),
                      cosine = std::cos(angle);
         steps.push_back({cosine, -sine, sine, cosine});
     }
     return [=](const TTile& tile) {
-        const int cx = Centre(tile.source.Width(), Vx), cy = Centre(tile.source.Height(), Vy);
         TArms arms;
         for (int i = 0; i < TTile::Side; ++i) {
             arms.startx[i] = cx;
@@ -233,6 +232,32 @@ auto RotationBlur(int count, int Vx, int Vy, bool repeat)
             arms.army[i] = tile.y + i - cy;
         }
         MeanOfSteps(tile, arms, steps, repeat);
+    };
+}
+
+// Far from the centre a degree is long, and one sample for each would show as so many sharp copies. There
+// each pixel first becomes the mean of the arc to the next degree.
+TPlanesEffect RotationBlur(int count, int Vx, int Vy, bool repeat, int threads)
+{
+    return [=](TBitmap& colors, TBitmap& alpha) {
+        constexpr double LongDegree = 6, ArcStep = 3; // pixels
+        const int cx = Centre(colors.Width(), Vx), cy = Centre(colors.Height(), Vy);
+        const auto degree = [](int dx, int dy) { return std::hypot(dx, dy) * std::numbers::pi / 180; };
+        const double longest = degree(std::max(std::abs(cx), std::abs(colors.Width() - cx)),
+                                      std::max(std::abs(cy), std::abs(colors.Height() - cy)));
+        if (count > 1 && longest > LongDegree) {
+            const int samples = int(std::ceil(longest / ArcStep));
+            const auto arcs = Turning(samples, 1.0 / samples, cx, cy, repeat);
+            Rewrite(Joined(colors, alpha, threads), colors, alpha, threads, [&](const TTile& tile) {
+                arcs(tile);
+                for (int i = 0; i < tile.height; ++i)
+                    for (int j = 0; j < tile.width; ++j)
+                        if (degree(tile.x + j - cx, tile.y + i - cy) <= LongDegree)
+                            tile.pixels[i][j] = tile.source.Pixels32(tile.y + i)[tile.x + j];
+            });
+        }
+        Rewrite(Joined(colors, alpha, threads), colors, alpha, threads, Turning(count, 1, cx, cy, repeat));
+        return true;
     };
 }
 }
@@ -286,12 +311,19 @@ bool LayerZoomBlurWithSelrgn(TqzImageVcl& img, int index, const TBitmap&, const 
 bool LayerRotateBlur(TqzImageVcl& img, int index, const TBitmap& srcbmp, const TBitmap& srcbmp1, int Value,
                      int Vx, int Vy, bool reside)
 {
-    return Value < 1 ? Restore(img, index, srcbmp)
-                     : OnPlanes(img, index, srcbmp, srcbmp1, RotationBlur(Value, Vx, Vy, reside));
+    if (Value < 1)
+        return Restore(img, index, srcbmp);
+    return Fits(img, index, srcbmp, srcbmp1) && Attempt([&] {
+               TBitmap colors = srcbmp, alpha = srcbmp1;
+               RotationBlur(Value, Vx, Vy, reside, img.Threads())(colors, alpha);
+               img.Layers[index].Data = std::move(colors);
+               img.Layers[index].mark8 = std::move(alpha);
+               return true;
+           });
 }
 
 bool LayerRotateBlurWithSelrgn(TqzImageVcl& img, int index, const TBitmap&, const TBitmap&, int Value, int Vx,
                                int Vy, bool reside)
 {
-    return Value > 0 && OnPlanesOfSelectedBox(img, index, RotationBlur(Value, Vx, Vy, reside));
+    return Value > 0 && OnSelectedBox(img, index, RotationBlur(Value, Vx, Vy, reside, img.Threads()));
 }

@@ -48,6 +48,13 @@ TRect SelectedBox(const TBitmap& mask)
     return box.Empty() ? TRect{} : box;
 }
 
+TRect SelectedPart(const TqzImageVcl& img, int index)
+{
+    const TqzLayer& layer = img.Layers[index];
+    const TSelRgn& sel = img.SelRgn;
+    return Intersection(SelectedBox(sel.nRgn).Moved(sel.Lx - layer.lx, sel.Ly - layer.ly), layer.Data.Box());
+}
+
 TRect BoxAround(std::span<const TPoint> points)
 {
     if (points.empty())

@@ -13,6 +13,8 @@ TRect MaskFrame(const TSelRgn& sel);
 
 // The smallest box around all mask values other than 0; an empty one without any.
 TRect SelectedBox(const TBitmap& mask);
+// What such a box covers of a layer's pixels, from the layer's corner.
+TRect SelectedPart(const TqzImageVcl& img, int index);
 
 // The box between the least and the greatest coordinates. Points also lie on its right and bottom edges.
 TRect BoxAround(std::span<const TPoint> points);

@@ -4,6 +4,7 @@
 #include "adjust/gaussian.h"
 #include "filters/frame.h"
 #include "filters/picker.h"
+#include "model/selection.h"
 
 namespace kvimage
 {
@@ -108,10 +109,18 @@ public:
     }
 
 private:
-    static TRange Offset(int half)
+    // The offsets count from the middle of what is blurred.
+    static TPoint MiddleOf(const TPreviewSession& layer)
     {
-        const int most = std::max(half - 1, 0);
-        return {-most, most, 0, 0, "像素"};
+        const TRect selected = layer.HasSelection() ? SelectedPart(layer.img, layer.index) : TRect{};
+        const TRect box = selected.Empty() ? layer.tmpbmp.Box() : selected;
+        return {box.left + box.Width() / 2, box.top + box.Height() / 2};
+    }
+    // The centre can be anywhere on the layer.
+    static TRange Offset(int middle, int size)
+    {
+        const int most = std::max(size / 2 - 1, 0), aside = size / 2 - middle;
+        return {std::min(aside - most, 0), std::max(aside + most, 0), 0, 0, "像素"};
     }
     void PickCentre()
     {
@@ -130,11 +139,13 @@ private:
     }
 
     const bool rotate;
-    const TPoint middle{layer.tmpbmp.Width() / 2, layer.tmpbmp.Height() / 2};
+    const TPoint middle = MiddleOf(layer);
     TSliderRow* const TB =
         Rows->Slider("Label1", "模糊值:", "TB", "SpinEdit1", {1, 360, rotate ? 10 : 60, 0, "像素"});
-    TSliderRow* const TB1 = Rows->Slider("Label3", "水平偏移:", "TB1", "SpinEdit2", Offset(middle.x));
-    TSliderRow* const TB2 = Rows->Slider("Label5", "垂直偏移:", "TB2", "SpinEdit3", Offset(middle.y));
+    TSliderRow* const TB1 =
+        Rows->Slider("Label3", "水平偏移:", "TB1", "SpinEdit2", Offset(middle.x, layer.tmpbmp.Width()));
+    TSliderRow* const TB2 =
+        Rows->Slider("Label5", "垂直偏移:", "TB2", "SpinEdit3", Offset(middle.y, layer.tmpbmp.Height()));
     QCheckBox* const reside = Check(this, "Ck1", "重复边缘像素", true);
     QPushButton* const Button1 = Button(this, "Button1", rotate ? "定义旋转中心" : "定义缩放中心");
 };
