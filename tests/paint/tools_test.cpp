@@ -1,8 +1,10 @@
 #include "docwindow/history.h"
 #include "docwindow/tool_codes.h"
+#include "layerstyle/layer_style.h"
 #include "model/blend.h"
 #include "model/selection.h"
 #include "paint/brush_list.h"
+#include "shell/commands.h"
 #include "shell/mask_thumbnail.h"
 #include "shell/option_bar.h"
 #include "shell/toolbox.h"
@@ -161,6 +163,34 @@ TEST_F(PaintTools, EraseAMaskInPlainBlackAlongThePointer)
             const bool erased = y == 50 && x >= 20 && x <= 60;
             EXPECT_TRUE(erased ? mask.Pixel(x, y).g < 64 : mask.Color(x, y) == clWhite) << x << ',' << y;
         }
+}
+
+TEST_F(PaintTools, MoveTheShadowOfALayerWithItsMask)
+{
+    UseMask();
+    TqzLayer& layer = img->Layers[0];
+    ASSERT_TRUE(SetLayerProjection1(*img, 0, 0, 80, 3, 3, 0, 4, clBlack, {}));
+    const auto shadow = [&] { return Fingerprint(layer.nProjectionBmp); };
+    const QString whole = shadow();
+    main.Tools().SetForeColor(clBlack);
+    for (const int tool : {tcPencil, tcBrush}) {
+        main.SetToolCode(tool);
+        Drag({20, 50}, {60, 50});
+        const QString painted = shadow();
+        EXPECT_NE(painted, whole);
+        RefLayerStyle(*img, 0);
+        EXPECT_EQ(shadow(), painted);
+        document->UnDoHistory();
+        EXPECT_EQ(shadow(), whole);
+    }
+    ExpectMessage("处理图像失败！");
+    RunCommand(main, {}, [&](TForm2&) {
+        document->AddLayerMaskChangeHistory("", 0);
+        layer.Mark.Fill(0);
+        RefLayerStyle(*img, 0);
+        return false;
+    });
+    EXPECT_EQ(shadow(), whole);
 }
 
 TEST_F(PaintTools, KeepOnlyTheRectangleOfAStroke)

@@ -96,8 +96,8 @@ public:
                 const QByteArray& stream = Stream(stored.*effect.length);
                 TBitmap& bitmap = layer.*effect.bitmap;
                 bitmap = effect.grey ? ReadGreyPlane(stream) : ReadPicture(stream);
-                if (layer.UseMark && effect.grey) // pays for building it anew
-                    TDrawBudget::Charge(-double(bitmap.Width()) * bitmap.Height() / 4);
+                if (layer.UseMark && effect.grey) // RedrawEffects builds it anew, at this cost
+                    TDrawBudget::Credit(double(bitmap.Width()) * bitmap.Height() / 4);
             }
         }
         if (layer.nDesignBmp.Bits() != 32)

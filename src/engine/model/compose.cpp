@@ -2,7 +2,6 @@
 
 #include "layerstyle/effects.h"
 #include "model/blend.h"
-#include "model/channels.h"
 #include "platform/numbers.h"
 #include "platform/threads.h"
 
@@ -36,14 +35,19 @@ const TPixel* MaskRow(const TqzLayer& layer, int x, int y, int count, std::vecto
     return row.data();
 }
 
+static KV_FAST void Weigh(uint8_t* __restrict alpha, const TPixel* mask, int count)
+{
+    for (int i = 0; i < count; ++i)
+        alpha[i] =
+            uint8_t(RoundInRange(alpha[i] * double(float((mask[i].r + mask[i].g + mask[i].b) / 765.0))));
+}
+
 void MaskAlpha(const TqzLayer& layer, int x, int y, int count, uint8_t* alpha)
 {
     const TBitmap& mask = layer.Mark;
-    if (!layer.UseMark || y < 0 || y >= mask.Height())
-        return;
-    const TPixel* const row = mask.Pixels(y);
-    for (int i = std::max(0, -x); i < std::min(count, mask.Width() - x); ++i)
-        alpha[i] = Toward(0, alpha[i], float((row[x + i].r + row[x + i].g + row[x + i].b) / 765.0));
+    const int first = std::max(0, -x), last = std::min(count, mask.Width() - x);
+    if (layer.UseMark && y >= 0 && y < mask.Height() && first < last)
+        Weigh(alpha + first, mask.Pixels(y) + x + first, last - first);
 }
 
 namespace

@@ -31,6 +31,14 @@ public:
                 throw std::bad_alloc();
     }
 
+    // Adds to every budget that has covered all costs so far.
+    static void Credit(double more)
+    {
+        for (TDrawBudget* budget = current; budget; budget = budget->outer)
+            if (budget->left >= 0)
+                budget->left += more;
+    }
+
 private:
     static inline thread_local TDrawBudget* current = nullptr;
     double left;

@@ -183,7 +183,7 @@ TTransaction::~TTransaction()
     std::bitset<MaxLayers> repainted;
     for (const TDocHistoryItem& step : std::span(history.HistoryList).subspan(open->steps))
         for (const int layer : step.layers)
-            if (step.parts & (lpColors | lpAlpha) && step.kind != hkCanvas)
+            if (step.parts & (lpColors | lpAlpha | lpMask) && step.kind != hkCanvas)
                 repainted[layer] = true;
     document.docchanged = !history.RollBack(*open) || changed;
     if (recorded)

@@ -72,23 +72,18 @@ static void Record(TForm2& document, const QString& name, const QRegion& area, b
     document.AddLayerMaskChangeHistory(name, layer, area);
 }
 
-static void Show(TForm2& document, const QRegion& area, bool onmask)
+static void Show(TForm2& document, const QRegion& area)
 {
     TqzImageVcl& img = *document.qzImg;
     const int layer = img.CurrID;
-    const bool whole = area.isEmpty() || HasEffects(img.Layers[layer]); // effects reach beyond the area
-    document.docchanged = true;
-    if (whole && !onmask) {
+    if (area.isEmpty() || HasEffects(img.Layers[layer])) { // effects reach beyond the area
         document.UpdateLayerChange(layer);
         return;
     }
-    if (whole) {
-        document.RefreshAll();
-    } else {
-        UpdateShowBmpRows(img, area.boundingRect().top(), area.boundingRect().bottom() + 1);
-        document.View().Refresh();
-        document.Main.UpdateZoomBmp();
-    }
+    document.docchanged = true;
+    UpdateShowBmpRows(img, area.boundingRect().top(), area.boundingRect().bottom() + 1);
+    document.View().Refresh();
+    document.Main.UpdateZoomBmp();
     document.Main.updateLayerZoom(layer);
     document.Main.updateLayerMarkZoom(layer);
     document.Main.updateLayerInfo(layer);
@@ -107,7 +102,7 @@ static void Paint(TForm2& document, const QString& name, const QRegion& area, bo
         draw({layer.Mark, nullptr, sel, place, img.Threads()});
     else
         draw({layer.Data, &layer.mark8, sel, place, img.Threads()});
-    Show(document, area.translated(place.x, place.y), onmask);
+    Show(document, area.translated(place.x, place.y));
 }
 
 void PaintLayer(TForm2& document, const QString& name, const QRegion& area,
@@ -137,7 +132,7 @@ void RecordPainting(TForm2& document, const QString& name, const QRegion& area)
 
 void ShowPainted(TForm2& document, const QRegion& area)
 {
-    Show(document, area, PaintsOnMask(document));
+    Show(document, area);
 }
 
 void ShowPart(TForm2& document, const TRect& part)
