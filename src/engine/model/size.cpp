@@ -5,6 +5,7 @@
 #include "model/selection.h"
 #include "platform/canvas.h"
 #include "platform/memory.h"
+#include "raster/clear_pixels.h"
 #include "raster/resample.h"
 #include "text3d/scale_text.h"
 #include "text3d/text_layers.h"
@@ -83,9 +84,13 @@ TLayerState ZoomedLayer(TqzImageVcl& img, int index, TSize size, TSize canvas, u
     if (id >= std::size(Methods))
         return StateOf(layer);
     const auto& method = Methods[id];
-    return {Zoomed(method.pixels, layer.Data, width, height, work),
-            Zoomed(method.alpha, layer.mark8, width, height, work),
-            layer.UseMark ? Zoomed(method.pixels, WholeMask(layer), width, height, work) : TBitmap(),
+    const auto zoom = [&](const TBitmap& source) {
+        return Zoomed(method.pixels, source, width, height, work);
+    };
+    TBitmap alpha = Zoomed(method.alpha, layer.mark8, width, height, work);
+    return {MixedColors(layer.Data, layer.mark8, alpha, zoom),
+            std::move(alpha),
+            layer.UseMark ? zoom(WholeMask(layer)) : TBitmap(),
             layer.nFont,
             layer.nGraphic,
             layer.lx,

@@ -3,6 +3,7 @@
 #include "model/size.h"
 #include "platform/memory.h"
 #include "platform/numbers.h"
+#include "raster/clear_pixels.h"
 #include "raster/resample.h"
 #include "raster/rotate.h"
 #include "text3d/text_layers.h"
@@ -87,8 +88,10 @@ TLayerState TurnedPixels(const TqzLayer& layer, const TTurn& turn)
     graphic.nHeight = layer.Height();
     graphic.ptsCount = 2;
     graphic.pts[8] = {10, 10};
-    return {turn.Bitmap(layer.Data, clWhite),
-            turn.Bitmap(layer.mark8, clBlack),
+    TBitmap alpha = turn.Bitmap(layer.mark8, clBlack);
+    return {MixedColors(layer.Data, layer.mark8, alpha,
+                        [&](const TBitmap& source) { return turn.Bitmap(source, clWhite); }),
+            std::move(alpha),
             layer.UseMark ? turn.Bitmap(WholeMask(layer), clBlack) : TBitmap(),
             layer.nFont,
             graphic,

@@ -5,6 +5,7 @@
 #include "docwindow/document_window.h"
 #include "filters/frame.h"
 #include "layerstyle/layer_style.h"
+#include "raster/clear_pixels.h"
 #include "shell/main_window.h"
 #include "text3d/turned_picture.h"
 #include "ui/spin_button.h"
@@ -130,8 +131,15 @@ public:
 private:
     bool DoChange(bool) override
     {
-        const Tkv3DDraw sheet(layer.tmpbmp, layer.tmpbmp1, layer.img.Threads());
-        if (!layer.img.SetLayerImage(layer.index, sheet.Draw(Tb1->Value(), Tb2->Value(), Tb3->Value())))
+        const auto draw = [this](const TBitmap& colors) {
+            return Tkv3DDraw(colors, layer.tmpbmp1, layer.img.Threads())
+                .Draw(Tb1->Value(), Tb2->Value(), Tb3->Value());
+        };
+        const TBitmap filled = Filled(layer.tmpbmp, layer.tmpbmp1);
+        TBitmap sheet = draw(filled.Empty() ? layer.tmpbmp : filled);
+        if (!filled.Empty())
+            KeepClear(sheet, draw(layer.tmpbmp));
+        if (!layer.img.SetLayerImage(layer.index, sheet))
             throw TCommandFailed{LayerFailure};
         TqzLayer& turned = layer.Layer();
         turned.nType = lkRaster; // a text or shape would be drawn flat again
