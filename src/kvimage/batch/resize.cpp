@@ -1,6 +1,8 @@
 #include "batch/batch_dialog.h"
 #include "codecs/pictures.h"
+#include "platform/memory.h"
 #include "platform/numbers.h"
+#include "raster/clear_pixels.h"
 #include "raster/fitted.h"
 #include "raster/resample.h"
 #include "ui/color_box.h"
@@ -89,9 +91,13 @@ private:
         const int bits = picture.Bits();
         const TPalette palette = picture.Palette();
         const TSize size = NewSize(picture);
-        if (!(bits == 32 ? ReduceBmpBest32Bit : ReduceBmpBest)(picture, picture, size.width, size.height,
-                                                               work))
-            return false;
+        const auto resized = [&](const TBitmap& source) {
+            TBitmap target;
+            RequireMemory((bits == 32 ? ReduceBmpBest32Bit : ReduceBmpBest)(source, target, size.width,
+                                                                            size.height, work));
+            return target;
+        };
+        picture = bits == 32 ? MixedColors(picture, resized) : resized(picture);
         if (!RB1->isChecked() && CheckBox2->isChecked())
             picture = OnBackground(std::move(picture), Box(), ColorBox1->Selected());
         if (bits < 24 && ExtensionOf(row.Source) == "bmp")

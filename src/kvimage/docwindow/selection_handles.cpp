@@ -11,6 +11,7 @@
 #include "model/selection.h"
 #include "platform/canvas.h"
 #include "platform/settings.h"
+#include "raster/clear_pixels.h"
 #include "raster/resample.h"
 #include "raster/spline.h"
 #include "shell/commands.h"
@@ -207,6 +208,8 @@ private:
         Place(selected.Moved(first.Lx, first.Ly));
         pixels = {};
         if (content && !img.Layers[layer].IsAdjustment() && outLayerSelBitmap(img, layer, pixels)) {
+            if (TBitmap filled = Filled(pixels); !filled.Empty())
+                pixels = std::move(filled);
             Data = img.Layers[layer].Data;
             mark8 = img.Layers[layer].mark8;
         }

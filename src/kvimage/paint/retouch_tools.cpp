@@ -8,6 +8,7 @@
 #include "paint/painting.h"
 #include "platform/memory.h"
 #include "raster/blur.h"
+#include "raster/clear_pixels.h"
 #include "raster/masks.h"
 #include "transform/radial.h"
 #include "ui/cursors.h"
@@ -112,20 +113,31 @@ private:
         const int side = options.PinchSize;
         const TRect square =
             TRect{0, 0, side, side}.Moved(at.x - place.x - side / 2, at.y - place.y - side / 2);
-        const auto warp = [&](TBitmap& plane, TBefore& before, auto kernel) {
-            if (Intersection(square, plane.Box()).Empty())
-                return;
-            before.Keep(plane, square);
-            TBitmap work = PartWithBorder(plane, square);
-            kernel(work, work, sign * options.PinchValue, img.Threads());
-            TCanvas(plane).Draw(square.left, square.top, work);
-        };
         area = United(area, square);
         TqzLayer& changed = img.Layers[layer];
+        if (Intersection(square, (onmask ? changed.Mark : changed.Data).Box()).Empty())
+            return;
         const bool nearest = !options.PinchBest && !onmask, sharp = options.PinchSharpEdge;
-        warp(onmask ? changed.Mark : changed.Data, oldpixels, nearest ? jiyaorg : sharp ? jiyaBest : jiya);
-        if (!onmask)
-            warp(changed.mark8, oldalpha, nearest ? jiyaorg8bit : sharp ? jiyaBest8bit : jiya8bit);
+        const auto warped = [&](auto kernel) {
+            return [&, kernel](TBitmap part) {
+                kernel(part, part, sign * options.PinchValue, img.Threads());
+                return part;
+            };
+        };
+        const auto warp = warped(nearest ? jiyaorg : sharp ? jiyaBest : jiya);
+        const auto warp8 = warped(nearest ? jiyaorg8bit : sharp ? jiyaBest8bit : jiya8bit);
+        const auto put = [&](const TBitmap& part, TBitmap& plane, TBefore& before) {
+            before.Keep(plane, square);
+            TCanvas(plane).Draw(square.left, square.top, part);
+        };
+        if (onmask) {
+            put(warp(PartWithBorder(changed.Mark, square)), changed.Mark, oldpixels);
+        } else {
+            const TBitmap alpha = PartWithBorder(changed.mark8, square), newalpha = warp8(alpha);
+            put(MixedColors(PartWithBorder(changed.Data, square), alpha, newalpha, warp), changed.Data,
+                oldpixels);
+            put(newalpha, changed.mark8, oldalpha);
+        }
         const TRect shown = Intersection(square.Moved(place.x, place.y), CanvasFrame(img));
         UpdateShowBmpRows(img, shown.top, shown.bottom);
         ShowPart(document, shown);
