@@ -125,7 +125,7 @@ private:
     void PickCentre()
     {
         const TPoint centre{middle.x + TB1->Value(), middle.y + TB2->Value()};
-        if (const auto picked = PickPoint(this, Button1->text(), layer.tmpbmp, centre)) {
+        if (const auto picked = PickPoint(this, Button1->text(), layer.Original(), centre)) {
             TB1->SetValue(picked->x - middle.x);
             TB2->SetValue(picked->y - middle.y);
         }
@@ -243,23 +243,23 @@ private:
 
 const TCommands commands{
     // Effects > Blur
-    {"N178Click", DialogFilter<TForm28>(Reshaping("高斯模糊"), false)},
-    {"N300Click", DialogFilter<TForm64>(Reshaping("动感模糊"))},
-    {"N389Click", DialogFilter<TForm86>(Reshaping("缩放模糊"), false)},
-    {"N390Click", DialogFilter<TForm86>(Reshaping("旋转模糊"), true)},
-    {"N366Click", DialogFilter<TForm79>({"平均模糊"})},
-    {"N282Click", DialogFilter<TForm62>({"优化模糊"})},
-    {"N391Click", DialogFilter<TForm87>({"中间值"}, Median)},
-    {"N179Click", DirectFilter({"模糊"}, LayerBlur, LayerBlurWithSelRgn)},
-    {"N193Click", DirectFilter({"柔化"}, LayerRouhua, LayerRouhuaWithSelrgn)},
-    {"N180Click", DirectFilter({"柔化"}, LayerRouhua1, LayerRouhuaWithSelrgn1)},
+    {"N178Click", DialogFilter<TForm28>(Mixing(Reshaping("高斯模糊")), false)},
+    {"N300Click", DialogFilter<TForm64>(Mixing(Reshaping("动感模糊")))},
+    {"N389Click", DialogFilter<TForm86>(Mixing(Reshaping("缩放模糊")), false)},
+    {"N390Click", DialogFilter<TForm86>(Mixing(Reshaping("旋转模糊")), true)},
+    {"N366Click", DialogFilter<TForm79>(Mixing({"平均模糊"}))},
+    {"N282Click", DialogFilter<TForm62>(Mixing({"优化模糊"}))},
+    {"N391Click", DialogFilter<TForm87>(Mixing({"中间值"}), Median)},
+    {"N179Click", DirectFilter(Mixing({"模糊"}), LayerBlur, LayerBlurWithSelRgn)},
+    {"N193Click", DirectFilter(Mixing({"柔化"}), LayerRouhua, LayerRouhuaWithSelrgn)},
+    {"N180Click", DirectFilter(Mixing({"柔化"}), LayerRouhua1, LayerRouhuaWithSelrgn1)},
     // Effects > Sharpen
-    {"N174Click", DialogFilter<TForm68>({"锐化"})},
-    {"USM1Click", DialogFilter<TForm118>({"USM 锐化", TextLayerToAdjust})},
+    {"N174Click", DialogFilter<TForm68>(Mixing({"锐化"}))},
+    {"USM1Click", DialogFilter<TForm118>(Mixing({"USM 锐化", TextLayerToAdjust}))},
     // Effects > Other
-    {"N470Click", DialogFilter<TForm28>({"高反差保留"}, true)},
-    {"N216Click", DialogFilter<TForm87>({"最大值"}, Maximum)},
-    {"N217Click", DialogFilter<TForm87>({"最小值"}, Minimum)},
+    {"N470Click", DialogFilter<TForm28>(Mixing({"高反差保留"}), true)},
+    {"N216Click", DialogFilter<TForm87>(Mixing({"最大值"}), Maximum)},
+    {"N217Click", DialogFilter<TForm87>(Mixing({"最小值"}), Minimum)},
 };
 }
 }

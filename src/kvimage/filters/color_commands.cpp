@@ -28,7 +28,7 @@ static const TCommands commands{
     {"N160Click", DirectFilter({"灰度化"}, LayerRGBtoHD, LayerRGBtoHDWithSelRgn)},
     {"N194Click", DirectFilter({"伪彩色处理"}, LayerWCS, LayerWCSWithSelRgn)},
     // Effects > Artistic > Oil Painting
-    {"N175Click", DirectFilter({"油画效果"}, LayerYouhuaXG, LayerYouhuaXGWithSelrgn)},
+    {"N175Click", DirectFilter(Mixing({"油画效果"}), LayerYouhuaXG, LayerYouhuaXGWithSelrgn)},
     // Effects > Ink
     {"N204Click", DirectFilter({"油墨状况"}, LayerYouMoZhuangKuang, LayerYouMoZhuangKuangWithSelRgn)},
     {"N205Click", DirectFilter({"加亮油墨"}, LayerJiaLiangYouMo, LayerJiaLiangYouMoWithSelRgn)},

@@ -152,7 +152,7 @@ private:
 // Effects > Custom filter
 void N218Click(TForm1& main)
 {
-    RunFilter<TForm41>(main, {.Step = "自定义滤镜"});
+    RunFilter<TForm41>(main, Mixing({"自定义滤镜"}));
 }
 
 const TCommands commands{{"N218Click", N218Click}};
@@ -160,7 +160,7 @@ const TCommands commands{{"N218Click", N218Click}};
 
 void RunCustomEffect(TForm1& main, const QString& filename)
 {
-    const TFilter command{.Step = "矩阵滤镜"};
+    const TFilter command = Mixing({"矩阵滤镜"});
     const std::optional<TCustomFilter> filter = ReadFilterFile(filename);
     if (!filter)
         ShowError(&main, "载入文件失败！");

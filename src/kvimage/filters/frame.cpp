@@ -3,6 +3,7 @@
 #include "docwindow/document_window.h"
 #include "layerstyle/layer_style.h"
 #include "model/selection.h"
+#include "raster/clear_pixels.h"
 #include "shell/main_window.h"
 #include "shell/toolbox.h"
 #include "shell/work_time.h"
@@ -47,13 +48,33 @@ bool ApplyFilter(TForm2& document, const TFilter& filter, const std::function<bo
     });
 }
 
+static TBitmap FilledFor(const TFilter& filter, const TqzLayer& layer)
+{
+    return filter.Mixes ? Filled(layer.Data, layer.mark8) : TBitmap();
+}
+
+// Runs a change on the filled colours, if there are any.
+static bool ChangeFilled(TqzLayer& layer, TBitmap filled, const std::function<bool()>& change)
+{
+    if (filled.Empty())
+        return change();
+    const TBitmap colors = std::exchange(layer.Data, std::move(filled)), alpha = layer.mark8;
+    const TPoint place{layer.lx, layer.ly};
+    const bool done = change();
+    KeepClear(layer.Data, layer.mark8, colors, alpha, {place.x - layer.lx, place.y - layer.ly});
+    return done;
+}
+
 THandler DirectFilter(const TFilter& filter, const TLayerChange& whole, const TLayerChange& twin)
 {
     return [=](TForm1& main) {
         if (TForm2* const document = FilterDocument(main, filter)) {
             TqzImageVcl& img = *document->qzImg;
             const TLayerChange& change = twin && img.SelRgn.nSeled ? twin : whole;
-            ApplyFilter(*document, filter, [&] { return change(img, img.CurrID); });
+            ApplyFilter(*document, filter, [&] {
+                TqzLayer& layer = img.CurrentLayer();
+                return ChangeFilled(layer, FilledFor(filter, layer), [&] { return change(img, img.CurrID); });
+            });
         }
     };
 }
@@ -80,10 +101,18 @@ static void CopyParts(const TqzLayer& from, TqzLayer& to, unsigned parts)
     to.ly = from.ly;
 }
 
-TPreviewSession::TPreviewSession(TForm2& document, const TFilter& filter)
-    : document(document), img(*document.qzImg), index(img.CurrID), filter(filter), selection(img.SelRgn)
+static TqzLayer Copied(const TqzLayer& layer, unsigned parts)
 {
-    CopyParts(Layer(), backup, filter.Parts | lpColors | lpAlpha);
+    TqzLayer copy;
+    CopyParts(layer, copy, parts);
+    return copy;
+}
+
+TPreviewSession::TPreviewSession(TForm2& document, const TFilter& filter)
+    : document(document), img(*document.qzImg), index(img.CurrID), filter(filter),
+      backup(Copied(Layer(), filter.Parts | lpColors | lpAlpha)), filled(FilledFor(filter, Layer())),
+      tmpbmp(filled.Empty() ? backup.Data : filled), tmpbmp1(backup.mark8), selection(img.SelRgn)
+{
 }
 
 TPreviewSession::~TPreviewSession()
@@ -149,7 +178,7 @@ void TPreviewSession::Preview(const std::function<bool()>& change)
         // Some operations cut the selection to the layer or drop it. Only OK may keep that.
         const auto reselect =
             qScopeGuard([this, kept = selection]() mutable { img.SelRgn = std::move(kept); });
-        done = change();
+        done = ChangeFilled(Layer(), filled, change);
     } catch (const TCommandFailed& failed) {
         failure = failed.Message;
     } catch (const std::bad_alloc&) {
@@ -172,8 +201,9 @@ bool TPreviewSession::Commit(const std::function<bool()>& change)
 {
     Restore();
     changed = true;
-    done = IsAdjustment() ? RunCommand(document.Main, {}, [&](TForm2&) { return change(); })
-                          : ApplyFilter(document, filter, change);
+    done = IsAdjustment()
+               ? RunCommand(document.Main, {}, [&](TForm2&) { return change(); })
+               : ApplyFilter(document, filter, [&] { return ChangeFilled(Layer(), filled, change); });
     changed = !done;
     return done;
 }

@@ -29,6 +29,9 @@ struct TFilter
     // place. With lpAlpha the layer's effects follow every change.
     unsigned Parts = lpColors;
     QString Status = "正在处理图像...";
+    // Whether it mixes neighbouring pixels or moves them without their alpha. While it works, each clear
+    // pixel has the colour of the nearest visible one; those that stay clear get their own back.
+    bool Mixes = false;
 };
 // The other usual values of TextLayer and Status.
 inline const QString TextLayerToAdjust = "当前图层为文字层，必须将其转换为光栅图层后才可以对它进行调整。";
@@ -40,6 +43,12 @@ inline const QString Adjusting = "正在调整图像...";
 inline TFilter Reshaping(const QString& step)
 {
     return {.Step = step, .Parts = lpColors | lpAlpha};
+}
+
+inline TFilter Mixing(TFilter filter)
+{
+    filter.Mixes = true;
+    return filter;
 }
 
 // ---- Filters without a dialog
@@ -69,7 +78,16 @@ public:
     TForm2& document;
     TqzImageVcl& img;
     const int index;
-    const TBitmap &tmpbmp = backup.Data, &tmpbmp1 = backup.mark8; // the original pixels and alpha plane
+
+private:
+    const TFilter filter;
+    TqzLayer backup;
+    const TBitmap filled; // the colours for a filter that mixes pixels; empty when they are the original ones
+
+public:
+    // The original pixels, as the filter is to see them, and their alpha plane.
+    const TBitmap &tmpbmp, &tmpbmp1;
+    const TBitmap& Original() const { return backup.Data; }
 
     TqzLayer& Layer() const { return img.Layers[index]; }
     bool IsAdjustment() const { return Layer().IsAdjustment(); }
@@ -91,8 +109,6 @@ private:
     void Restore();
     void Show();
 
-    const TFilter filter;
-    TqzLayer backup;
     TSelRgn selection;
     bool changed = false; // the layer differs from the backup and is not committed
     bool done = false;    // the last change succeeded

@@ -159,12 +159,12 @@ private:
 
 const TCommands commands{
     // Effects > Emboss
-    {"N172Click", DialogFilter<TForm24>({.Step = "浮雕"}, false)},
-    {"N173Click", DialogFilter<TForm24>({.Step = "彩色浮雕"}, true)},
+    {"N172Click", DialogFilter<TForm24>(Mixing({"浮雕"}), false)},
+    {"N173Click", DialogFilter<TForm24>(Mixing({"彩色浮雕"}), true)},
     // Effects > Pixelate
-    {"N197Click", DialogFilter<TForm27>({.Step = "马赛克"}, false)},
+    {"N197Click", DialogFilter<TForm27>(Mixing({"马赛克"}), false)},
     {"N198Click", DialogFilter<TForm27>({.Step = "添加杂色"}, true)},
-    {"N277Click", DialogFilter<TForm58>(Reshaping("喷溅"))},
+    {"N277Click", DialogFilter<TForm58>(Mixing(Reshaping("喷溅")))},
     // Effects > Artistic
     {"N421Click", DialogFilter<TForm99>({.Step = "点阵效果"}, false)},
     {"N422Click", DialogFilter<TForm99>({.Step = "抽线效果"}, true)},

@@ -173,12 +173,12 @@ private:
 
 const TCommands commands{
     // Effects > Stylize > Tiles
-    {"N207Click", DialogFilter<TForm37>(Reshaping("拼贴"))},
+    {"N207Click", DialogFilter<TForm37>(Mixing(Reshaping("拼贴")))},
     // Effects > Other
     {"N212Click", DialogFilter<TForm39>(Reshaping("位移"))},
     {"N215Click", DialogFilter<TForm40>({.Step = "投影", .Parts = lpColors | lpAlpha | lpMask})},
-    {"N406Click", DialogFilter<TForm91>(Reshaping("拼贴"))},
-    {"N407Click", DialogFilter<TForm92>(Reshaping("平铺缩略图"))},
+    {"N406Click", DialogFilter<TForm91>(Mixing(Reshaping("拼贴")))},
+    {"N407Click", DialogFilter<TForm92>(Mixing(Reshaping("平铺缩略图")))},
 };
 }
 }
