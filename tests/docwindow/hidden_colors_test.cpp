@@ -1,0 +1,156 @@
+// One rule for all commands: the colour under a clear pixel changes nothing that is seen, and neither does
+// the place of a layer on the canvas.
+
+#include "formats/exchange.h"
+#include "platform/numbers.h"
+#include "support/golden.h"
+#include "support/picture_items.h"
+#include "support/window_test.h"
+#include "ui/controls.h"
+
+#include <QFileDialog>
+
+using namespace kvimage;
+
+namespace
+{
+// A cut-out inside the canvas: a soft disc of many colours with a wide clear margin.
+struct TCutOut
+{
+    TPoint place;
+    bool otherhidden; // other colours lie under the clear pixels
+};
+
+constexpr int Side = 40;
+
+std::unique_ptr<TqzImageVcl> DocumentOf(const TCutOut& cutout, bool selected)
+{
+    auto img = std::make_unique<TqzImageVcl>();
+    img->CreatePicLayers(true, clWhite, 24, 64, 60);
+    img->AddLayerFromBitmap(TBitmap(Side, Side));
+    TqzLayer& layer = img->Layers[1];
+    layer.lx = img->SelRgn.Lx = cutout.place.x;
+    layer.ly = img->SelRgn.Ly = cutout.place.y;
+    img->SelRgn.nSeled = selected;
+    img->SelRgn.nType = skMask;
+    img->SelRgn.nRgn = TBitmap(Side, Side, 8);
+    for (int y = 0; y < Side; ++y)
+        for (int x = 0; x < Side; ++x) {
+            const int alpha = Clamp255(int((11 - std::hypot(x - 19, y - 18)) * 80));
+            TPixel& pixel = layer.Data.Pixels(y)[x];
+            if (alpha > 0)
+                pixel = {uint8_t(x * 6), uint8_t(200 - y * 4), uint8_t(x * y * 7 % 90 + 60)};
+            else if (cutout.otherhidden)
+                pixel = {uint8_t(x * 31), uint8_t(y * 17), uint8_t(x * y)};
+            layer.mark8.Row(y)[x] = uint8_t(alpha);
+            img->SelRgn.nRgn.Row(y)[x] = uint8_t(Clamp255(x * 16 - 220)); // fades out across the disc
+        }
+    return img;
+}
+
+class HiddenColors : public WindowTest
+{
+protected:
+    // What the item makes of all layers, as the user sees them.
+    std::vector<TPlanes> Results(QAction& item, const TCutOut& cutout, bool selected)
+    {
+        TakePlace(*img, *DocumentOf(cutout, selected));
+        ShowChanges(*document, chCanvas);
+        document->History().HistoryList.clear();
+        document->History().HistoryCurID = -1;
+        Choose(1);
+        if (item.isEnabled())
+            item.trigger();
+        document->clearmvsh();
+        std::vector<TPlanes> results;
+        for (int i = 0; i < img->LayerCount; ++i) {
+            results.push_back({img->Layers[i].Data, img->Layers[i].mark8});
+            auto& [colors, alpha] = results.back();
+            for (int y = 0; y < colors.Height(); ++y)
+                for (int x = 0; x < colors.Width(); ++x)
+                    if (alpha.Row(y)[x] == 0)
+                        colors.Pixels(y)[x] = {};
+        }
+        return results;
+    }
+};
+
+std::string Difference(const std::vector<TPlanes>& a, const std::vector<TPlanes>& b)
+{
+    if (a.size() != b.size())
+        return "another number of layers";
+    for (std::size_t i = 0; i < a.size(); ++i) {
+        const auto& [colors, alpha] = a[i];
+        if (!colors.SameSize(b[i].colors))
+            return "another size";
+        int most = 0, mostalpha = 0;
+        for (int y = 0; y < colors.Height(); ++y)
+            for (int x = 0; x < colors.Width(); ++x) {
+                const TPixel p = colors.Pixel(x, y), q = b[i].colors.Pixel(x, y);
+                most = std::max({most, std::abs(p.b - q.b), std::abs(p.g - q.g), std::abs(p.r - q.r)});
+                mostalpha = std::max(mostalpha, std::abs(alpha.Row(y)[x] - b[i].alpha.Row(y)[x]));
+            }
+        if (most + mostalpha > 0)
+            return QString("layer %1: colours up to %2 levels off, alpha up to %3")
+                .arg(i)
+                .arg(most)
+                .arg(mostalpha)
+                .toStdString();
+    }
+    return {};
+}
+}
+
+TEST_F(HiddenColors, HaveNoSayInAnyCommand)
+{
+    const QStringList random{
+        "N198Click", // noise
+        "N277Click", // spatter
+        "N175Click", // oil painting
+        "N207Click", // tiles
+        "N395Click", // clouds
+        "N396Click", // difference clouds
+    };
+    const QStringList looksatcanvas{
+        "N519Click", // stamps what the canvas shows
+        "N61Click",  // merges onto the background
+        "N62Click",
+        "N63Click",
+    };
+    const QStringList looksathidden{
+        "Alpha1Click", // makes clear pixels visible
+        "Alpha4Click", // the alpha becomes a mask, below which all is opaque
+        "Alpha8Click",
+        "O4Click", // a channel as it is stored
+    };
+    const QStringList untilmerged{
+        "N142Click", // stroke around the selection
+        "N270Click", // automatic levels
+        "N271Click",
+        "N385Click", // exposure
+        "N386Click",
+    };
+    MessageAnswer = [](const QString&) { return int(QMessageBox::Yes); };
+    DialogAnswer = [](QDialog& dialog) {
+        const auto bars = dialog.findChildren<TTrackBar*>();
+        for (TTrackBar* bar : bars)
+            bar->setValue(bar->value() + 7);
+        if (auto* const width = dialog.findChild<QLineEdit*>("Edit1"); width && bars.isEmpty())
+            width->setText("47");
+        return int(qobject_cast<QFileDialog*>(&dialog) ? QDialog::Rejected : QDialog::Accepted);
+    };
+    for (QAction* item : PictureItems(main)) {
+        const QString handler = TMenuTable::Handler(*item);
+        if (random.contains(handler) || untilmerged.contains(handler))
+            continue;
+        const TCutOut cutout{{9, 7}, false},
+            twin{looksatcanvas.contains(handler) ? cutout.place : TPoint{14, 10},
+                 !looksathidden.contains(handler)};
+        for (const bool selected : {false, true}) {
+            SCOPED_TRACE((item->objectName() + ' ' + handler + ' ' + item->text() +
+                          (selected ? " with a selection" : ""))
+                             .toStdString());
+            EXPECT_EQ(Difference(Results(*item, cutout, selected), Results(*item, twin, selected)), "");
+        }
+    }
+}
