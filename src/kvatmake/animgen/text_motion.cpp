@@ -22,8 +22,8 @@ TTextStep StepOf(const TTextScene& scene, const TTextStage& stage, int k)
     const auto [W, H] = stage.Block;
     const int s = stage.FontSize;
     const auto pos = [&](double start, int rest) { return Round(part * (rest - start) + start); };
-    const TPoint left{pos(-W, X), Y}, right{pos(stage.Picture.width + W, X), Y};
-    const TPoint top{X, pos(-H, Y)}, bottom{X, pos(stage.Picture.height + H, Y)};
+    const TPoint left{pos(-W, X), Y}, right{pos(stage.Picture.width, X), Y};
+    const TPoint top{X, pos(-H, Y)}, bottom{X, pos(stage.Picture.height, Y)};
     const auto moved = [&](TPoint at, TPoint second = {}) { return TTextStep{k, at, second, 1, s}; };
     const auto sized = [&](int size) { return TTextStep{k, stage.Rest, {}, 1, k == 0 || W == 0 ? 0 : size}; };
     switch (scene.Kind) {

@@ -93,7 +93,8 @@ void Wipe(TStage& stage, int variant)
     if (variant != Right && variant != Bottom)
         return stage.Show(Anchored(stage, variant, stage.X, stage.Y));
     const TWay way = stage.Way(variant == Right);
-    stage.Show(way.Band(Share(way.Side, 100 - stage.p), way.Part));
+    const int start = Share(way.Side, 100 - stage.p);
+    stage.Show(way.Band(start, way.Side - start));
 }
 
 void Slide(TStage& stage, int variant)
@@ -250,13 +251,13 @@ void Quarters(TStage& stage, int variant)
                     {{Dx, hh}, Sized(0, H - A, C, A)},
                     {{hw, hh}, Sized(W - C, H - A, C, A)}},
                    {{{Dx, 0}, Sized(0, 0, C, hh)},
-                    {{hw, Dy}, Sized(hw, 0, hw, A)},
+                    {{hw, Dy}, Sized(hw, 0, W - hw, A)},
                     {{0, hh}, Sized(0, H - A, hw, A)},
-                    {{hw, hh}, Sized(W - C, hh, C, hh)}},
+                    {{hw, hh}, Sized(W - C, hh, C, H - hh)}},
                    {{{0, Dy}, Sized(0, 0, hw, A)},
                     {{hw, 0}, Sized(W - C, 0, C, hh)},
-                    {{Dx, hh}, Sized(0, hh, C, hh)},
-                    {{hw, hh}, Sized(hw, H - A, hw, A)}}};
+                    {{Dx, hh}, Sized(0, hh, C, H - hh)},
+                    {{hw, hh}, Sized(hw, H - A, W - hw, A)}}};
     for (const auto& [from, to] : ways[(variant - 1) / 2])
         stage.Copy(stage.Over, variant % 2 ? Sized(from.x, from.y, to.Width(), to.Height()) : to, to);
 }
