@@ -21,7 +21,7 @@ TBitmap Photo(int width, int height)
 QStringList FramesOf(const TBitmap& picture, const TEffectRun& run)
 {
     QStringList frames;
-    MakeEffectFrames(picture, run, [&](TBitmap frame) { frames << Fingerprint(frame); });
+    MakeEffectFrames({picture}, run, [&](TShown frame) { frames << Fingerprint(frame.Colors); });
     return frames;
 }
 

@@ -2,10 +2,13 @@
 #include "../animator/gif_player.h"
 #include "animation/gif_files.h"
 #include "animation/pictures.h"
+#include "animation/playing.h"
 #include "animation/slimming.h"
+#include "animgen/effect_frames.h"
 #include "codecs/bmp.h"
 #include "platform/files.h"
 #include "support/golden.h"
+#include "ui/color_box.h"
 
 #include <QClipboard>
 #include <QPlainTextEdit>
@@ -236,7 +239,7 @@ TEST_F(Playing, GeneratorsStartFromWhatTheUserSees)
     amn.AddBmp(PictureOf("P(20,10)").colors, 10).MoveTo({10, 8});
     amn.Selected().nDisposal = dmNone;
     amn.AddBmp(Filled(4, 4, 5), 10).MoveTo({12, 9});
-    const TBitmap played = GetDHBitmap(amn, 1);
+    const TShown played = TPlayer().Play(amn, 1);
     struct TCase
     {
         const char* handler;
@@ -251,15 +254,68 @@ TEST_F(Playing, GeneratorsStartFromWhatTheUserSees)
             Click(handler, {user});
             const TAmnrcd& added = Amn().Selected();
             EXPECT_EQ(added.Box(), amn.Selid == 0 ? TRect(10, 8, 30, 18) : TRect(0, 0, 40, 30));
-            EXPECT_FALSE(added.nTransparent);
+            EXPECT_EQ(added.nTransparent, amn.Selid == 1); // the canvas is clear around the photo
             const bool unchanged = handler == std::string("N56Click");
-            const TBitmap& source = amn.Selid == 0 ? *amn.Frames[0].nBmp : played;
-            EXPECT_EQ(Fingerprint(*added.nBmp) == Fingerprint(source), unchanged);
+            EXPECT_EQ(LooksLike(OwnPicture(added), amn.Selid == 0 ? OwnPicture(amn.Frames[0]) : played),
+                      unchanged);
         }
     // The target is cut to the source's box.
     amn.Selid = 0;
     Open(amn);
     Click("N15Click", {target});
     EXPECT_EQ(Amn().Selected().Box(), TRect(10, 8, 30, 18));
-    EXPECT_EQ(Fingerprint(*Amn().Selected().nBmp), Fingerprint(Cropped(played, {10, 8, 30, 18})));
+    EXPECT_EQ(Fingerprint(*Amn().Selected().nBmp), Fingerprint(Cropped(played.Colors, {10, 8, 30, 18})));
+}
+
+TEST_F(Playing, WhatIsMadeOfAStickerKeepsItsClearGround)
+{
+    // White on green, then a wider red one on black; green and black are clear.
+    TAnimation amn{40, 30};
+    for (const auto& [color, ground, width] :
+         {std::tuple(clWhite, 0x00FF00, 10), std::tuple(0x0000FF, int(clBlack), 16)}) {
+        TBitmap sticker = Filled(40, 30, ground);
+        for (int y = 9; y < 21; ++y)
+            std::fill_n(sticker.Pixels(y) + 12, width, PixelOf(color));
+        amn.AddBmp(std::move(sticker), 10, true);
+    }
+    amn.Selid = 0;
+    const TPlayedGif old = Saved(amn);
+    const auto made = [&](const char* handler, const TUser& user) {
+        TForm2& document = Open(amn);
+        Click(handler, {user});
+        TPlayedGif now = Saved(Amn());
+        document.docchanged = false;
+        document.close();
+        EXPECT_EQ(now.Screens.size(), 4u);
+        EXPECT_EQ(now.Screens.back().Pixels, old.Screens[1].Pixels);
+        for (const TScreen& screen : {now.Screens.at(1), now.Screens.at(2)}) {
+            EXPECT_GT(std::ranges::count(screen.Pixels, -1), 300);
+            for (const int pixel : screen.Pixels) // white and red have no more green than red
+                EXPECT_TRUE(pixel == -1 || (pixel >> 8 & 255) <= (pixel >> 16) + 2) << pixel;
+        }
+        return now;
+    };
+    for (const TEffectItem& item : EffectItems)
+        if (item.Run.Effect != TEffect::Hue) {
+            SCOPED_TRACE(item.Handler);
+            made(item.Handler, Ok([](QDialog& dialog) {
+                     Control<TSpinEdit>(dialog, "SpinEdit3").SetValue(2);
+                     if (auto* colored = dialog.findChild<QCheckBox*>("CheckBox1"))
+                         colored->setChecked(false);
+                 }));
+        }
+    for (const int entry : {1, 20, 21, 63, 131, 133, 168, 184, 206, 225}) {
+        SCOPED_TRACE(entry);
+        const TPlayedGif now = made("N15Click", Ok([entry](QDialog& dialog) {
+                                        Control<QListWidget>(dialog, "ListBox1").setCurrentRow(entry - 1);
+                                        Control<QComboBox>(dialog, "Cb1").setCurrentIndex(0);
+                                    }));
+        EXPECT_EQ(now.Screens[2].Pixels, old.Screens[1].Pixels);
+    }
+    const TPlayedGif written = made("T2Click", Ok([](QDialog& dialog) {
+                                        Control<QPlainTextEdit>(dialog, "Memo1").setPlainText("■");
+                                        Control<TColorBox>(dialog, "CorBox").SetSelected(clWhite);
+                                        Control<TSpinEdit>(dialog, "SpinEdit1").SetValue(2);
+                                    }));
+    EXPECT_GT(std::ranges::count(written.Screens[2].Pixels, 0xFFFFFF), 200); // the figure has 120
 }

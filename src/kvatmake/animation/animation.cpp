@@ -5,7 +5,6 @@
 #include "platform/canvas.h"
 #include "platform/memory.h"
 #include "platform/numbers.h"
-#include "raster/resample.h"
 
 #include <atomic>
 
@@ -84,34 +83,6 @@ static TBitmap Stretched(const TBitmap& src, TSize size)
     return dst;
 }
 
-// Resamples a picture. A pixel turns clear when over half of it was. Other colours never mix with the key.
-static TShown Smoothed(const TShown& picture, TSize size, int threads)
-{
-    if (picture.Clear.Empty())
-        return {Resampled(picture.Colors, size, threads)};
-    TBitmap colors = picture.Colors, mixed;
-    colors.SetBits(32);
-    for (int y = 0; y < colors.Height(); ++y)
-        for (int x = 0; x < colors.Width(); ++x)
-            if (TPixel32& p = colors.Pixels32(y)[x]; picture.Clear.Row(y)[x])
-                p = {};
-            else
-                p.a = 255;
-    RequireMemory(ReduceBmpBest32Bit(colors, mixed, size.width, size.height, {threads, {}, {}}));
-    TShown smooth{TBitmap::Raw(size.width, size.height), TBitmap::Raw(size.width, size.height, 8),
-                  picture.Key};
-    for (int y = 0; y < size.height; ++y)
-        for (int x = 0; x < size.width; ++x) {
-            const TPixel32 p = mixed.Pixels32(y)[x];
-            const auto full = [&](int part) { return Clamp255((part * 255 + p.a / 2) / p.a); };
-            const bool clear = p.a < 128;
-            smooth.Clear.Row(y)[x] = clear;
-            smooth.Colors.Pixels(y)[x] =
-                clear ? PixelOf(picture.Key) : TPixel{full(p.b), full(p.g), full(p.r)};
-        }
-    return smooth;
-}
-
 void TAnimation::ReSetAmnSize(int NewWidth, int NewHeight, bool useHighZoom, const TWork& work)
 {
     if (Size() == TSize{NewWidth, NewHeight})
@@ -134,7 +105,7 @@ void TAnimation::ReSetAmnSize(int NewWidth, int NewHeight, bool useHighZoom, con
                          std::max(1, Round(frame.nBmp->Height() * sy))};
         const TColor key = frame.KeyColor();
         if (useHighZoom) {
-            StorePicture(frame, Smoothed(OwnPicture(frame), size, work.Threads));
+            StorePicture(frame, Resampled(OwnPicture(frame), size, work.Threads));
         } else {
             frame.nBmp = Stretched(*frame.nBmp, size);
             frame.KeepKey(key);

@@ -3,6 +3,9 @@
 #include "animation/pictures.h"
 #include "codecs/pictures.h"
 #include "platform/canvas.h"
+#include "platform/memory.h"
+#include "platform/numbers.h"
+#include "raster/resample.h"
 
 #include <algorithm>
 #include <cstring>
@@ -221,6 +224,64 @@ bool LooksLike(const TShown& a, const TShown& b)
     return true;
 }
 
+void PaintClear(TShown& picture, TColor key)
+{
+    picture.Key = key;
+    for (int y = 0; y < picture.Clear.Height(); ++y)
+        for (int x = 0; x < picture.Clear.Width(); ++x)
+            if (picture.Clear.Row(y)[x])
+                picture.Colors.Pixels(y)[x] = PixelOf(key);
+}
+
+TBitmap MaskOf(const TShown& picture)
+{
+    TShown mask{TBitmap(picture.Colors.Width(), picture.Colors.Height()), picture.Clear};
+    PaintClear(mask, clBlack);
+    return std::move(mask.Colors);
+}
+
+TBitmap ClearPartsOf(const TBitmap& mask)
+{
+    TBitmap clear = TBitmap::Raw(mask.Width(), mask.Height(), 8);
+    for (int y = 0; y < clear.Height(); ++y)
+        for (int x = 0; x < clear.Width(); ++x)
+            clear.Row(y)[x] = GreenOf(mask.Color(x, y)) < 128;
+    return clear;
+}
+
+TShown Cropped(const TShown& picture, const TRect& box)
+{
+    return {Cropped(picture.Colors, box), picture.Clear.Empty() ? TBitmap() : PartOf(picture.Clear, box, 0),
+            picture.Key};
+}
+
+TShown Resampled(const TShown& picture, TSize size, int threads)
+{
+    if (picture.Clear.Empty())
+        return {Resampled(picture.Colors, size, threads)};
+    TBitmap colors = picture.Colors, mixed;
+    colors.SetBits(32);
+    for (int y = 0; y < colors.Height(); ++y)
+        for (int x = 0; x < colors.Width(); ++x)
+            if (TPixel32& p = colors.Pixels32(y)[x]; picture.Clear.Row(y)[x])
+                p = {};
+            else
+                p.a = 255;
+    RequireMemory(ReduceBmpBest32Bit(colors, mixed, size.width, size.height, {threads, {}, {}}));
+    TShown smooth{TBitmap::Raw(size.width, size.height), TBitmap::Raw(size.width, size.height, 8),
+                  picture.Key};
+    for (int y = 0; y < size.height; ++y)
+        for (int x = 0; x < size.width; ++x) {
+            const TPixel32 p = mixed.Pixels32(y)[x];
+            const auto full = [&](int part) { return Clamp255((part * 255 + p.a / 2) / p.a); };
+            const bool clear = p.a < 128;
+            smooth.Clear.Row(y)[x] = clear;
+            smooth.Colors.Pixels(y)[x] =
+                clear ? PixelOf(picture.Key) : TPixel{full(p.b), full(p.g), full(p.r)};
+        }
+    return smooth;
+}
+
 void TPlayer::Clear()
 {
     ground = {};
@@ -297,19 +358,6 @@ bool TPlayer::BuildsOnOthers(const TAnimation& amn, int index)
            !LooksLike(Play(amn, index), DrawnAlone(amn.Frames[index], amn.Size()));
 }
 
-TAmnrcd AsSeen(const TAnimation& amn, int index)
-{
-    TAmnrcd frame = amn.Frames[index];
-    TPlayer player;
-    if (player.BuildsOnOthers(amn, index)) {
-        frame.nBmp = player.Play(amn, index).Colors;
-        frame.MoveTo({});
-    } else {
-        frame.nBmp = In24Bits(*frame.nBmp);
-    }
-    return frame;
-}
-
 void StorePicture(TAmnrcd& frame, TShown picture)
 {
     frame.nTransparent = false;
@@ -331,11 +379,52 @@ void StorePicture(TAmnrcd& frame, TShown picture)
     frame.nBmp = std::move(picture.Colors);
 }
 
+TAmnrcd& AddBehindSelected(TAnimation& amn, TShown picture, int delay)
+{
+    TAmnrcd& frame = amn.AddBehindSelected({}, delay);
+    frame.nKSFS = GetKSFS(picture.Colors);
+    StorePicture(frame, std::move(picture));
+    return frame;
+}
+
+TAnimation AnimationOf(TShown picture)
+{
+    TAnimation amn{picture.Colors.Width(), picture.Colors.Height()};
+    AddBehindSelected(amn, std::move(picture), TAmnrcd().nStop);
+    return amn;
+}
+
 TAmnrcd Whole(TAmnrcd frame, TShown picture)
 {
     StorePicture(frame, std::move(picture));
     frame.MoveTo({});
     frame.Alone = true;
+    return frame;
+}
+
+TAmnrcd Complete(const TAnimation& amn, int index)
+{
+    TPlayer player;
+    const TAmnrcd& frame = amn.Frames[index];
+    return player.BuildsOnOthers(amn, index) ? Whole(frame, player.Play(amn, index)) : frame;
+}
+
+TSeen AsSeen(const TAnimation& amn, int index)
+{
+    const TAmnrcd frame = Complete(amn, index);
+    TShown picture = OwnPicture(frame);
+    if (!picture.Clear.Empty()) {
+        PaintClear(picture, clWhite);
+        PaintClear(picture, UnusedColor(picture.Colors, clWhite));
+    }
+    return {std::move(picture), {frame.nLeft, frame.nTop}};
+}
+
+TAmnrcd& AddMade(TAnimation& amn, const TSeen& source, TShown picture, int delay)
+{
+    TAmnrcd& frame = AddBehindSelected(amn, std::move(picture), delay);
+    frame.MoveTo(source.Place);
+    frame.Alone = frame.nTransparent;
     return frame;
 }
 

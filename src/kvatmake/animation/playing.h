@@ -19,6 +19,16 @@ TBitmap WithAlpha(const TShown& picture);
 TShown ShownOf(const TBitmap& picture, TColor key = clWhite);
 // Whether two pictures have the same visible pixels.
 bool LooksLike(const TShown& a, const TShown& b);
+// Gives the clear pixels a key colour.
+void PaintClear(TShown& picture, TColor key);
+// The mask of a picture has 24 bits: white where it is visible, black where it is clear. What becomes of a
+// mask under an effect or a transition is clear where it is darker than half.
+TBitmap MaskOf(const TShown& picture);
+TBitmap ClearPartsOf(const TBitmap& mask);
+// A box of the picture. What lies outside the picture is white.
+TShown Cropped(const TShown& picture, const TRect& box);
+// Bicubic. A pixel turns clear when over half of it was. Other colours never mix with the key.
+TShown Resampled(const TShown& picture, TSize size, int threads = 1);
 
 // What a frame draws, by numbers that can be compared.
 using TLook = std::array<int64_t, 6>;
@@ -44,15 +54,29 @@ private:
 
 // The frame's own picture without the frames before it.
 TShown OwnPicture(TAmnrcd frame);
-// What a new frame can start from, in 24 bits: the frame as it plays when it builds on others, else its own
-// picture at its place.
-TAmnrcd AsSeen(const TAnimation& amn, int index);
 
 // Gives the clear pixels a key colour that no visible pixel has, their own or one that looks like it. Without
 // clear pixels the frame turns opaque.
 void StorePicture(TAmnrcd& frame, TShown picture);
+// A new frame with this picture behind the selected one.
+TAmnrcd& AddBehindSelected(TAnimation& amn, TShown picture, int delay);
+// One frame with the delay 50 on a canvas of its size.
+TAnimation AnimationOf(TShown picture);
 // The frame with this picture of the whole canvas. KeepPlaying sees to it that no other frame shows in it.
 TAmnrcd Whole(TAmnrcd frame, TShown picture);
+// The frame as it plays when it builds on others, else as it is stored.
+TAmnrcd Complete(const TAnimation& amn, int index);
+
+// What new frames can start from: the picture of the complete frame and its place. Its clear pixels have a
+// colour next to white, so that white on them is visible.
+struct TSeen
+{
+    TShown Picture;
+    TPoint Place;
+};
+TSeen AsSeen(const TAnimation& amn, int index);
+// A new frame behind the selected one with a picture that was made from `source`. Only its own pixels show.
+TAmnrcd& AddMade(TAnimation& amn, const TSeen& source, TShown picture, int delay);
 
 // Call it after frames of `before` were inserted, deleted, moved or made whole: the others then play as they
 // did. A frame that would not is made whole; if another frame would show in its clear pixels, that one gets

@@ -1,6 +1,5 @@
 #include "animation/sheets.h"
 
-#include "animation/pictures.h"
 #include "platform/canvas.h"
 #include "platform/numbers.h"
 
@@ -21,13 +20,14 @@ TBitmap OutFramesBmp(const TAnimation& amn, int LCnt)
     return sheet;
 }
 
-TAnimation AnimationOfSheet(const TBitmap& sheet, TSize cell, int delay)
+TAnimation AnimationOfSheet(const TShown& sheet, TSize cell, int delay)
 {
-    cell = {Clamp(cell.width, 1, sheet.Width()), Clamp(cell.height, 1, sheet.Height())};
+    const auto [width, height] = SizeOf(sheet.Colors);
+    cell = {Clamp(cell.width, 1, width), Clamp(cell.height, 1, height)};
     TAnimation amn{cell.width, cell.height};
-    for (int y = 0; y + cell.height <= sheet.Height(); y += cell.height)
-        for (int x = 0; x + cell.width <= sheet.Width(); x += cell.width)
-            amn.AddBmp(Cropped(sheet, {x, y, x + cell.width, y + cell.height}), delay);
+    for (int y = 0; y + cell.height <= height; y += cell.height)
+        for (int x = 0; x + cell.width <= width; x += cell.width)
+            AddBehindSelected(amn, Cropped(sheet, {x, y, x + cell.width, y + cell.height}), delay);
     return amn;
 }
 

@@ -68,12 +68,12 @@ static void O1Click(TForm1& main)
         Perform(main, Loading, [&] { main.NewDocument(AnimationOf(PictureOrError(path))); });
 }
 
-TBitmap PictureOrError(const QString& path)
+TShown PictureOrError(const QString& path)
 {
-    auto picture = LoadPictureFile(path);
-    if (!picture)
+    TBitmap picture;
+    if (!LoadImageFile(path, picture) || picture.Empty())
         throw TAnimationError("载入图片出错！");
-    return std::move(*picture);
+    return ShownOf(picture);
 }
 
 bool SaveGIF(TForm2& document, const QString& filename)
@@ -118,8 +118,8 @@ void SaveBitmapAs(TForm1& main, const TBitmap& bmp, const QString& proposed)
 // File > Save the frame as
 static void F2Click(TForm2& document)
 {
-    const TFramePicture picture = document.Amn.Selected().nBmp;
-    SaveBitmapAs(document.Main, *picture, document.Caption());
+    const TAmnrcd frame = Complete(document.Amn, document.Amn.Selid);
+    SaveBitmapAs(document.Main, *frame.nBmp, document.Caption());
 }
 
 static const TCommands commands{

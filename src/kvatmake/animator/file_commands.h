@@ -1,6 +1,7 @@
 #pragma once
 // Opening and saving. What fails shows an error box and gives false.
 
+#include "animation/playing.h"
 #include "animator/commands.h"
 #include "ui/file_types.h"
 
@@ -18,8 +19,8 @@ bool SaveGIF1(TForm2& document, const QString& filename);
 // Saves the document to its own file, or asks for one when it is untitled. False also when the user cancels.
 bool Save(TForm2& document);
 
-// LoadPictureFile for Perform: a file that cannot be read throws.
-TBitmap PictureOrError(const QString& path);
+// Reads a picture upright, with its clear parts. A file that cannot be read throws.
+TShown PictureOrError(const QString& path);
 
 // Asks for the name of a file to save. Empty when the user cancels.
 QString AskSaveName(QWidget* parent, const TFileType& type, const QString& proposed);

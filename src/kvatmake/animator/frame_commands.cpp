@@ -31,10 +31,7 @@ static void CopyFrame(const TAmnrcd& frame)
 // Edit > Copy. A frame that builds on others is copied as it plays.
 static void C3Click(TForm2& document)
 {
-    const TAnimation& amn = document.Amn;
-    TPlayer player;
-    CopyFrame(player.BuildsOnOthers(amn, amn.Selid) ? Whole(amn.Selected(), player.Play(amn, amn.Selid))
-                                                    : amn.Selected());
+    CopyFrame(Complete(document.Amn, document.Amn.Selid));
 }
 
 // Edit > Cut

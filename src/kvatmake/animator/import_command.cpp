@@ -2,6 +2,7 @@
 #include "animation/pictures.h"
 #include "animator/dialog_parts.h"
 #include "animator/file_commands.h"
+#include "codecs/pictures.h"
 #include "platform/threads.h"
 #include "raster/fitted.h"
 #include "ui/file_dialog.h"
@@ -45,18 +46,18 @@ private:
 
 static void ImportPicture(TForm2& document, const QString& path)
 {
-    TBitmap picture;
+    TShown picture;
     if (!Perform(document.Main, "正在载入图片...", [&] { picture = PictureOrError(path); }))
         return;
-    const TSize canvas = document.Amn.Size();
-    const bool large = Exceeds(SizeOf(picture), canvas);
+    const TSize size = SizeOf(picture.Colors), canvas = document.Amn.Size();
+    const bool large = Exceeds(size, canvas);
     TForm24 dialog(&document.Main);
     if (large && ShowDialog(dialog) != QDialog::Accepted)
         return;
     ChangeAnimation(document, [&](TAnimation& amn) {
-        if (const auto size = dialog.NewSize(SizeOf(picture), canvas); large && size)
-            picture = Resampled(picture, *size, MachineThreads());
-        TAmnrcd& frame = amn.AddBehindSelected(std::move(picture), amn.Selected().nStop);
+        if (const auto fitted = dialog.NewSize(size, canvas); large && fitted)
+            picture = Resampled(picture, *fitted, MachineThreads());
+        TAmnrcd& frame = AddBehindSelected(amn, std::move(picture), amn.Selected().nStop);
         frame.Alone = true;
         if (large)
             frame.MoveTo(Placed(dialog.Placement(), SizeOf(*frame.nBmp), canvas));
@@ -69,7 +70,7 @@ static void F4Click(TForm2& document)
     const QString path =
         ChooseFile(&document.Main, "打开",
                    {{"所有支持的格式", {"bmp", "jpg", "jpeg", "gif", "wmf", "emf", "png", "tif", "tiff"}}});
-    if (ExtensionOf(path) == "gif")
+    if (isGiffile(path))
         ChangeAnimation(
             document, [&](TAnimation& amn) { AddGifFrames(amn, GifOrError(path)); }, "正在载入动画...");
     else if (!path.isEmpty())

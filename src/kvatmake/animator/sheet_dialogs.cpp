@@ -80,10 +80,10 @@ static void N74Click(TForm2& document)
 static void N76Click(TForm1& main)
 {
     const QString path = ChooseFile(&main, "打开", PictureTypes({"gif", "bmp", "jpg", "jpeg"}));
-    TBitmap sheet;
+    TShown sheet;
     if (path.isEmpty() || !Perform(main, "正在载入图片...", [&] { sheet = PictureOrError(path); }))
         return;
-    TForm23 dialog(&main, SizeOf(sheet), GetActImageInfo(QFileInfo(path).fileName()));
+    TForm23 dialog(&main, SizeOf(sheet.Colors), GetActImageInfo(QFileInfo(path).fileName()));
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
     Perform(main, Processing, [&] {

@@ -38,8 +38,8 @@ protected:
 
     TForm2& document;
     const TEffectItem& item;
-    const TAmnrcd source;
-    const TBitmap& tmpbmp = *source.nBmp;
+    const TSeen source;
+    const TBitmap& tmpbmp = source.Picture.Colors;
     QStackedWidget* const views = new QStackedWidget(this);
     TAnimationPreview* const Image1;
     QVBoxLayout* const settings = new QVBoxLayout;
@@ -129,11 +129,9 @@ void TEffectDialog::accept()
 {
     const TEffectRun run = Run();
     const bool done = ChangeAnimation(document, [&](TAnimation& amn) {
-        MakeEffectFrames(tmpbmp, run, [&](TBitmap frame) {
+        MakeEffectFrames(source.Picture, run, [&](TShown frame) {
             // A blur leaves soft gradients, however few colours it has.
-            TAmnrcd& added = amn.AddBehindSelected(std::move(frame), Delay());
-            added.MoveTo({source.nLeft, source.nTop});
-            added.nKSFS |= run.Effect >= TEffect::MotionBlur;
+            AddMade(amn, source, std::move(frame), Delay()).nKSFS |= run.Effect >= TEffect::MotionBlur;
             ShowStep(run.Frames);
         });
     });

@@ -81,23 +81,37 @@ bool Apply(TqzImageVcl& img, const TBitmap& source, const TBitmap& alpha, const 
     return false;
 }
 
-// `full` is the size that the values of the run are meant for.
-void Render(const TBitmap& source, TSize full, const TEffectRun& run, bool best,
-            const std::function<void(TBitmap)>& take)
+// These spread pixels but leave the alpha plane to others.
+bool SpreadsColorsOnly(TEffect effect)
 {
+    return effect == TEffect::Mosaic || effect == TEffect::GaussBlur || effect == TEffect::Median;
+}
+
+// `full` is the size that the values of the run are meant for.
+void Render(const TShown& picture, TSize full, const TEffectRun& run, bool best,
+            const std::function<void(TShown)>& take)
+{
+    const TBitmap& source = picture.Colors;
+    const bool opaque = picture.Clear.Empty();
     RequireRoom(run.Frames, SizeOf(source));
     const auto img = std::make_unique<TqzImageVcl>();
     img->UseMachineThreads();
-    RequireMemory(img->AssignBitmap(source));
+    RequireMemory(img->AssignBitmap(opaque ? source : WithAlpha(picture)));
     TqzLayer& layer = img->Layers[0];
     const TBitmap alpha = layer.mark8;
     for (int frame = 1; frame <= run.Frames; ++frame) {
-        layer.Data = source;
-        layer.mark8 = alpha;
         const TValues values = Scaled(ValuesOf(run, frame, full), run.Effect, full, SizeOf(source));
-        const bool idle = run.Effect == TEffect::Pinch && values.Value == 0; // also gives false
-        RequireMemory(Apply(*img, source, alpha, run, values, best) || idle);
-        take(std::move(layer.Data));
+        const auto applied = [&](const TBitmap& from) {
+            layer.Data = from;
+            layer.mark8 = alpha;
+            const bool idle = run.Effect == TEffect::Pinch && values.Value == 0; // also gives false
+            RequireMemory(Apply(*img, from, alpha, run, values, best) || idle);
+            return std::move(layer.Data);
+        };
+        TShown made{applied(source)};
+        if (!opaque)
+            made.Clear = ClearPartsOf(SpreadsColorsOnly(run.Effect) ? applied(MaskOf(picture)) : layer.mark8);
+        take(std::move(made));
     }
 }
 }
@@ -111,15 +125,16 @@ int TSweep::At(int frame, int frames) const
                : Start + Round((static_cast<long double>(End) - Start) / (frames - 1) * (frame - 1));
 }
 
-void MakeEffectFrames(const TBitmap& picture, const TEffectRun& run, const std::function<void(TBitmap)>& take)
+void MakeEffectFrames(const TShown& picture, const TEffectRun& run, const std::function<void(TShown)>& take)
 {
-    Render(picture, SizeOf(picture), run, true, take);
+    Render(picture, SizeOf(picture.Colors), run, true, take);
 }
 
 void PreviewEffectFrames(const TBitmap& picture, TSize box, const TEffectRun& run,
                          const std::function<void(TBitmap)>& take)
 {
-    Render(PreviewPicture(picture, box), SizeOf(picture), run, false, take);
+    Render({PreviewPicture(picture, box)}, SizeOf(picture), run, false,
+           [&](TShown frame) { take(std::move(frame.Colors)); });
 }
 
 TBitmap PreviewPicture(const TBitmap& picture, TSize box)

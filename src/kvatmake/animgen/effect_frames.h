@@ -1,7 +1,7 @@
 #pragma once
 // Effect animations: one effect on one picture, again and again, while its values run through a range.
 
-#include "platform/bitmap.h"
+#include "animation/playing.h"
 
 #include <functional>
 
@@ -68,10 +68,9 @@ inline constexpr TEffectItem EffectItems[] = {
     {"N66Click", "旋转模糊效果动画", 1, 360, {TEffect::SpinBlur, {1, 60}, 10}},
 };
 
-// Makes the frames and hands them to `take`, in order. The picture has 24 bits.
-void MakeEffectFrames(const TBitmap& picture, const TEffectRun& run,
-                      const std::function<void(TBitmap)>& take);
-// The same with a small picture that fits into the box. Values in pixels are scaled with it.
+// Makes the frames and hands them to `take`, in order. Clear pixels move and blur with the others.
+void MakeEffectFrames(const TShown& picture, const TEffectRun& run, const std::function<void(TShown)>& take);
+// The same with a small picture of 24 bits that fits into the box. Values in pixels are scaled with it.
 void PreviewEffectFrames(const TBitmap& picture, TSize box, const TEffectRun& run,
                          const std::function<void(TBitmap)>& take);
 // The small picture that PreviewEffectFrames works on.

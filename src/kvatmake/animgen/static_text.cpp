@@ -10,20 +10,11 @@ namespace
 {
 const QString Prompt = QStringLiteral("在此输入文字内容");
 
-void ForClear(const TShown& picture, const std::function<void(int x, int y)>& change)
-{
-    for (int y = 0; y < picture.Clear.Height(); ++y)
-        for (int x = 0; x < picture.Clear.Width(); ++x)
-            if (picture.Clear.Row(y)[x])
-                change(x, y);
-}
-
 // A frame as the text finds it. Soft edges and shadows are blended with white where the frame is clear.
 TShown PlayedOnWhite(TPlayer& player, const TAnimation& amn, int index)
 {
     TShown picture = player.Play(amn, index);
-    picture.Key = clWhite;
-    ForClear(picture, [&](int x, int y) { picture.Colors.Pixels(y)[x] = PixelOf(clWhite); });
+    PaintClear(picture, clWhite);
     return picture;
 }
 
@@ -44,6 +35,7 @@ public:
         view->viewport()->setCursor(Qt::SizeAllCursor);
         connect(font, &TFontGroup::Changed, this, &TForm16::RefTextEff);
         connect(place, &TPlaceGroup::Changed, this, &TForm16::PlaceText);
+        connect(SpinEdit5, &TSpinEdit::Changed, this, [this] { CheckBox1->setChecked(true); });
         RefTextEff();
     }
 
@@ -137,10 +129,10 @@ private:
     static void Paint(TShown& picture, TStyledText& text, const TBitmap& ink)
     {
         picture.Colors = text.Over(picture.Colors);
-        ForClear(picture, [&](int x, int y) {
-            picture.Clear.Row(y)[x] =
-                picture.Colors.Pixel(x, y) == PixelOf(clWhite) && ink.Pixels32(y)[x].a < 128;
-        });
+        for (int y = 0; y < picture.Clear.Height(); ++y)
+            for (int x = 0; x < picture.Clear.Width(); ++x)
+                picture.Clear.Row(y)[x] &=
+                    picture.Colors.Pixel(x, y) == PixelOf(clWhite) && ink.Pixels32(y)[x].a < 128;
     }
 
     // Each frame is composed from the frames as they were, so the text is blended only once.

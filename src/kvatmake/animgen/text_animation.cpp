@@ -133,7 +133,9 @@ struct TSceneControls
         kinds->setCurrentRow(0);
         kinds->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
         kinds->setFixedHeight(kinds->count() * kinds->sizeHintForRow(0) + 2 * kinds->frameWidth());
-        QObject::connect(kinds, &QListWidget::itemClicked, on, [on = on] { on->setChecked(true); });
+        const auto choose = [on = on] { on->setChecked(true); };
+        QObject::connect(kinds, &QListWidget::itemClicked, on, choose);
+        QObject::connect(count, &TSpinEdit::Changed, on, choose);
         column->addWidget(on);
         column->addWidget(kinds);
         column->addLayout(InRow({new QLabel("画面帧:"), count}));
@@ -180,8 +182,7 @@ public:
         const auto run = Checked();
         const auto insert = [&](TAnimation& amn) {
             Draw(*run, [&](TBitmap frame, const TTextScene& scene, int k) {
-                amn.AddBehindSelected(std::move(frame), k == scene.N ? run->hold : run->delay)
-                    .MoveTo({source.nLeft, source.nTop});
+                AddMade(amn, source, Painted(std::move(frame)), k == scene.N ? run->hold : run->delay);
             });
         };
         if (run && ChangeAnimation(document, insert))
@@ -196,8 +197,8 @@ private:
     };
 
     TForm2& document;
-    const TAmnrcd source;
-    const TBitmap& tmpbmp = *source.nBmp;
+    const TSeen source;
+    const TBitmap& tmpbmp = source.Picture.Colors;
     QString styleFile;
     TFontGroup* const font = new TFontGroup(this, "文字内容", 28);
     QPushButton* const Button1 = Button(font, "Button1", "设置文字样式");
@@ -258,6 +259,16 @@ private:
                 take(std::move(frame), scene, k);
                 document.Main.ShowProgress(scene.N, scene.Exit ? scene.N - k : k);
             });
+    }
+
+    // Of the clear pixels, those that the text has painted are visible.
+    TShown Painted(TBitmap frame) const
+    {
+        TShown picture{std::move(frame), source.Picture.Clear, source.Picture.Key};
+        for (int y = 0; y < picture.Clear.Height(); ++y)
+            for (int x = 0; x < picture.Clear.Width(); ++x)
+                picture.Clear.Row(y)[x] &= picture.Colors.Color(x, y) == picture.Key;
+        return picture;
     }
 
     // The loop starts with the bare picture and pauses where the text rests and where it has left.

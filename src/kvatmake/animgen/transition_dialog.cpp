@@ -4,15 +4,35 @@
 #include "animgen/generator.h"
 #include "animgen/transition.h"
 #include "platform/numbers.h"
+#include "platform/random.h"
 #include "platform/threads.h"
 #include "raster/fitted.h"
 #include "ui/file_dialog.h"
+
+#include <climits>
 
 namespace kvatmake
 {
 namespace
 {
 constexpr int FrameCounts[] = {2, 4, 5, 10, 20, 25, 50, 100};
+
+// A frame of a transition. It runs on the masks of the pictures, too, with the same random numbers.
+TShown Between(const TShown& source, const TShown& target, int value, int number)
+{
+    const auto drawn = [&](const TBitmap& from, const TBitmap& to) {
+        TBitmap frame = TBitmap::Raw(from.Width(), from.Height());
+        qzrunxg(from, to, value, frame, number);
+        return frame;
+    };
+    if (source.Clear.Empty() && target.Clear.Empty())
+        return {drawn(source.Colors, target.Colors)};
+    const int seed = Random(INT_MAX);
+    SeedRandom(seed);
+    TBitmap colors = drawn(source.Colors, target.Colors);
+    SeedRandom(seed);
+    return {std::move(colors), ClearPartsOf(drawn(MaskOf(source), MaskOf(target))), clWhite};
+}
 
 // A list of transitions from the selected frame to a target picture, with a running preview.
 class TForm7 : public TDialog
@@ -23,6 +43,7 @@ public:
 
 private:
     void ChooseTarget();
+    void SetTarget(const TShown& picture);
     void RefDstBmp();
     void ShowNextStep();
     std::optional<double> Seconds() const;
@@ -33,9 +54,9 @@ private:
     int Number() const { return TransitionOf(std::max(ListBox1->currentRow(), 0) + 1); }
 
     TForm2& document;
-    const TAmnrcd source;
-    const TBitmap& tmpbmp = *source.nBmp;
-    TBitmap target;        // as large as tmpbmp; empty until there is one
+    const TSeen source;
+    const TBitmap& tmpbmp = source.Picture.Colors;
+    TShown target;         // as large as tmpbmp; empty until there is one
     TqzPicMovieunit qzpic; // holds the small pictures of the preview
     int fPos = 0;
 
@@ -82,10 +103,9 @@ TForm7::TForm7(TForm2& document)
     const TAnimation& amn = document.Amn;
     if (amn.Selid + 1 < amn.FrameCnt()) {
         const int next = amn.Selid + 1;
-        TPlayer player;
-        Image1->Show(player.BuildsOnOthers(amn, next) ? Cropped(player.Play(amn, next).Colors, source.Box())
-                                                      : In24Bits(*amn.Frames[next].nBmp));
-        target = Resampled(Image1->Picture(), SizeOf(tmpbmp), MachineThreads());
+        const TShown picture = AsSeen(amn, next).Picture;
+        const TRect box = tmpbmp.Box().Moved(source.Place.x, source.Place.y);
+        SetTarget(TPlayer().BuildsOnOthers(amn, next) ? Cropped(picture, box) : picture);
     }
     const QColor face = palette().color(QPalette::Window);
     qzpic.bkcor = ColorOf(face.red(), face.green(), face.blue());
@@ -99,8 +119,14 @@ TForm7::TForm7(TForm2& document)
 void TForm7::RefDstBmp()
 {
     const TSize size = Fitted(SizeOf(tmpbmp), PB->Room());
-    qzpic.qzSetPic(tmpbmp, target.Empty() ? tmpbmp : target, size.width, size.height, false, true, false,
-                   false, 2);
+    qzpic.qzSetPic(tmpbmp, target.Colors.Empty() ? tmpbmp : target.Colors, size.width, size.height, false,
+                   true, false, false, 2);
+}
+
+void TForm7::SetTarget(const TShown& picture)
+{
+    target = Resampled(picture, SizeOf(tmpbmp), MachineThreads());
+    Image1->Show(picture.Colors);
 }
 
 void TForm7::ChooseTarget()
@@ -110,9 +136,7 @@ void TForm7::ChooseTarget()
     if (path.isEmpty())
         return;
     Perform(document.Main, "正在载入图像...", [&] {
-        TBitmap picture = PictureOrError(path);
-        target = Resampled(picture, SizeOf(tmpbmp), MachineThreads());
-        Image1->Show(std::move(picture));
+        SetTarget(PictureOrError(path));
         Image1->setToolTip(path);
         RefDstBmp();
     });
@@ -154,7 +178,7 @@ void TForm7::accept()
     NormaliseDelay();
     if (!CheckedDelay(*Edit1))
         return;
-    if (target.Empty()) {
+    if (target.Colors.Empty()) {
         Refuse(Button1, "请首先设置目标图像！");
         return;
     }
@@ -163,9 +187,7 @@ void TForm7::accept()
     const auto insert = [&](TAnimation& amn) {
         RequireRoom(100 / Step(), SizeOf(tmpbmp));
         for (int value = Step(); value <= 100; value += Step()) {
-            TBitmap frame = TBitmap::Raw(tmpbmp.Width(), tmpbmp.Height());
-            qzrunxg(tmpbmp, target, value, frame, Number());
-            amn.AddBehindSelected(std::move(frame), delay).MoveTo({source.nLeft, source.nTop});
+            AddMade(amn, source, Between(source.Picture, target, value, Number()), delay);
             document.Main.ShowProgress(100, value);
         }
     };
