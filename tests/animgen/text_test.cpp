@@ -154,10 +154,9 @@ TEST_F(TextDialogs, InsertsAnEntranceAndAnExit)
               Control<QCheckBox>(dialog, "Ck1").setChecked(false);
               dialog.accept();
               Control<QCheckBox>(dialog, "Ck1").setChecked(true);
-              Control<QCheckBox>(dialog, "Ck2").setChecked(true);
               Control<QListWidget>(dialog, "ListBox2").setCurrentRow(mkTop);
               Control<TSpinEdit>(dialog, "SpinEdit1").SetValue(2);
-              Control<TSpinEdit>(dialog, "SpinEdit2").SetValue(2);
+              Control<TSpinEdit>(dialog, "SpinEdit2").SetValue(2); // also chooses the exit
               Control<QLineEdit>(dialog, "Edit1").setText("0.125");
               Control<QLineEdit>(dialog, "Edit2").setText(".");
               dialog.accept();
@@ -225,7 +224,8 @@ TEST_F(TextDialogs, BurnsDraggedTextIntoEveryOtherFrame)
     Click("N47Click", {Ok([](QDialog& dialog) {
               Type(dialog, "字");
               Control<QComboBox>(dialog, "Cb3").setCurrentText("左上角");
-              Control<QCheckBox>(dialog, "CheckBox1").setChecked(true);
+              for (const int gap : {2, 1}) // also chooses its option
+                  Control<TSpinEdit>(dialog, "SpinEdit5").SetValue(gap);
               dialog.show();
               QWidget* const view = Control<TPictureView>(dialog, "qzImg").viewport();
               QTest::mousePress(view, Qt::LeftButton, {}, {50, 50});
@@ -302,6 +302,21 @@ TEST(Lyrics, FitOnTheirCanvas)
     EXPECT_EQ(amn.AWidth, widths[2] + 10);
     look.Font.Size = 200;
     EXPECT_GT(LyricsAnimation(lyrics, 0, look, {}).AHeight, 140);
+}
+
+TEST(Lyrics, AreVisibleInTheColorOfTheirGround)
+{
+    TLRCList lyrics;
+    lyrics.LRCs = {{1, "国"}, {2, "国国"}};
+    const TTextLook look{{.Size = 18, .Color = clWhite}};
+    for (const TAmnrcd& frame : LyricsAnimation(lyrics, 0, look, {}).Frames)
+        EXPECT_TRUE(frame.nTransparent && frame.KeyColor() != clWhite && FindCor(*frame.nBmp, clWhite).x > 0);
+    const TAnimation solid = LyricsAnimation(lyrics, 0, look, {clBlack, false});
+    for (const TAmnrcd& frame : solid.Frames) {
+        EXPECT_EQ(frame.Box(), (TRect{0, 0, solid.AWidth, solid.AHeight}));
+        EXPECT_EQ(frame.nBmp->Color(0, 0), clBlack);
+        EXPECT_FALSE(frame.nTransparent);
+    }
 }
 
 TEST_F(TextDialogs, MakesLyricsInStepWithTheSong)

@@ -1,6 +1,7 @@
 #include "animgen/lyrics_animation.h"
 
 #include "animation/pictures.h"
+#include "animation/playing.h"
 #include "animgen/generator.h"
 #include "animgen/text_controls.h"
 #include "platform/numbers.h"
@@ -97,6 +98,21 @@ static TBitmap DrawnLine(const QString& line, const TTextLook& look, TColor BkCo
         10 * room);
 }
 
+// On a transparent ground, what the text does not paint is clear.
+static TShown OnGround(const TBitmap& line, const TLyricsGround& ground)
+{
+    TShown picture{line, {}, ground.BkCor};
+    ReDrawBmp(picture.Colors, ground.BkCor);
+    if (!ground.BKTM)
+        return picture;
+    picture.Clear = TBitmap::Raw(line.Width(), line.Height(), 8);
+    for (int y = 0; y < line.Height(); ++y)
+        for (int x = 0; x < line.Width(); ++x)
+            picture.Clear.Row(y)[x] =
+                line.Pixels32(y)[x].a < 128 && picture.Colors.Color(x, y) == ground.BkCor;
+    return picture;
+}
+
 TAnimation LyricsAnimation(const TLRCList& lyrics, int length, const TTextLook& look,
                            const TLyricsGround& ground, const TWork& work)
 {
@@ -106,19 +122,25 @@ TAnimation LyricsAnimation(const TLRCList& lyrics, int length, const TTextLook& 
     const std::vector<int> delays = LyricsDelays(lyrics, length);
     TAnimation amn;
     for (int i = 0; i < lines.size(); ++i) {
-        TBitmap picture = DrawnLine(lines[i].trimmed().isEmpty() ? "-" : lines[i], look, ground.BkCor);
-        ReDrawBmp(picture, ground.BkCor);
-        const TPoint key = FindCor(picture, ground.BkCor);
-        TAmnrcd& frame = amn.AddBmp(std::move(picture), delays[i], ground.BKTM);
-        if (ground.BKTM && key.x >= 0)
-            frame.nBackColor = key;
+        const TBitmap line = DrawnLine(lines[i].trimmed().isEmpty() ? "-" : lines[i], look, ground.BkCor);
+        const TAmnrcd& frame = AddBehindSelected(amn, OnGround(line, ground), delays[i]);
         amn.AWidth = std::max(amn.AWidth, frame.nBmp->Width() + 10);
         amn.AHeight = std::max(amn.AHeight, frame.nBmp->Height());
         if (work.OnProgress)
             work.OnProgress(int(lines.size()), i + 1);
     }
-    for (TAmnrcd& frame : amn.Frames)
-        frame.MoveTo({(amn.AWidth - frame.nBmp->Width()) / 2, (amn.AHeight - frame.nBmp->Height()) / 2});
+    if (!ground.BKTM)
+        RequireRoom(amn.FrameCnt(), amn.Size());
+    for (TAmnrcd& frame : amn.Frames) {
+        const TPoint place = Placed(0, SizeOf(*frame.nBmp), amn.Size());
+        if (ground.BKTM) {
+            frame.MoveTo(place);
+        } else {
+            TBitmap whole = PaperIn(ground.BkCor, amn.Size());
+            TCanvas(whole).Draw(place.x, place.y, *frame.nBmp);
+            frame.nBmp = std::move(whole);
+        }
+    }
     return amn;
 }
 
