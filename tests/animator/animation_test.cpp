@@ -132,6 +132,16 @@ TEST(Slimming, PlaysAsBeforeAfterEveryDisposal)
     }
 }
 
+TEST(Slimming, JoinsNoLongerDelayThanAFileHolds)
+{
+    TAnimation amn = Numbered(1);
+    for (const int stop : {25'000, 40'000, 10'000})
+        amn.AddBmp(Filled(40, 30, 1), stop);
+    SlimFrames(amn);
+    EXPECT_THAT(DelaysOf(amn), ElementsAre(65'010, 10'000));
+    EXPECT_EQ(Played(Written(amn)), QStringList(2, Fingerprint(Filled(40, 30, 1))));
+}
+
 TEST(GifFiles, OpenedAndSavedPlaysAsBefore)
 {
     TBitmap image(16, 16, 8);

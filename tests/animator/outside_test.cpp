@@ -32,7 +32,9 @@ TEST_F(AnimatorTest, AStillScreenOnlyLengthensItsFrame)
     TForm2& document = Open(Numbered(1));
     for (const TColor color : {1, 1, 2, 2, 1})
         AddCapture(document, Filled(40, 30, color), 206);
-    EXPECT_THAT(DelaysOf(document.Amn), testing::ElementsAre(73, 42, 0));
+    document.Amn.Frames.back().nStop = 65'520; // a file holds no more than 65535
+    AddCapture(document, Filled(40, 30, 1), 206);
+    EXPECT_THAT(DelaysOf(document.Amn), testing::ElementsAre(73, 42, 65'520, 21));
     Click("ToolButton26Click");
     EXPECT_THAT(messages.join(' ').toStdString(), HasSubstr("X11"));
 }

@@ -50,6 +50,9 @@ enum TPaletteKind : uint8_t
     palOptimized
 };
 
+// Hundredths of a second; a GIF file holds no longer delay.
+constexpr int MostStop = 0xFFFF;
+
 // One frame.
 struct TAmnrcd
 {

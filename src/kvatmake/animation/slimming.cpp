@@ -3,8 +3,6 @@
 #include "animation/pictures.h"
 #include "animation/playing.h"
 
-#include <algorithm>
-#include <climits>
 #include <cstring>
 
 namespace kvatmake
@@ -120,16 +118,18 @@ bool SlimFrames(TAnimation& amn, const TWork& work)
         TAmnrcd &previous = amn.Frames[place - 1], &frame = amn.Frames[place];
         const bool last = i + 1 == count || slimmable[i + 1]; // no later frame needs the canvas it leaves
         const bool erases = !last && frame.nDisposal == dmBackground;
-        const bool same = changed[i].Empty() && !erases;
-        if ((!same || !last) && (place == 1 || !Keeps(previous)))
+        const bool joins = changed[i].Empty() && !erases && int64_t(previous.nStop) + frame.nStop <= MostStop;
+        if ((!joins || !last) && (place == 1 || !Keeps(previous)))
             previous.nDisposal = dmNone;
-        if (same) {
-            previous.nStop = int(std::min<int64_t>(int64_t(previous.nStop) + frame.nStop, INT_MAX));
+        if (joins) {
+            previous.nStop += frame.nStop;
             amn.DelBmp(place);
             continue;
         }
         if (!erases) {
-            StoreChanges(frame, player.Play(old, i - 1), player.Play(old, i), changed[i]);
+            const TShown before = player.Play(old, i - 1); // first: the player only goes on
+            StoreChanges(frame, before, player.Play(old, i),
+                         changed[i].Empty() ? TRect{0, 0, 1, 1} : changed[i]);
             frame.nDisposal = last || frame.nDisposal != dmPrevious ? dmNone : dmPrevious;
             cropped = true;
         }

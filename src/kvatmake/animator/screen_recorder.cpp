@@ -27,7 +27,12 @@ static bool IsSameBmp(const TBitmap& a, const TBitmap& b)
 void AddCapture(TForm2& document, TBitmap capture, int elapsed)
 {
     std::vector<TAmnrcd>& frames = document.Amn.Frames;
-    frames.back().nStop += Round(elapsed / 10.0);
+    const int time = Round(elapsed / 10.0);
+    if (frames.back().nStop + time > MostStop) {
+        AddNewFrame(document, *frames.back().nBmp);
+        frames.back().nStop = 0;
+    }
+    frames.back().nStop += time;
     if (!IsSameBmp(*frames.back().nBmp, capture)) {
         AddNewFrame(document, std::move(capture));
         frames.back().nStop = 0;
@@ -90,6 +95,8 @@ public:
         QHBoxLayout* const buttons = InRow({CheckBox2, Button1, Button2});
         buttons->insertStretch(0);
         column->addLayout(buttons);
+        connect(SpinEdit4, &TSpinEdit::Changed, CheckBox1, [this] { CheckBox1->setChecked(true); });
+        connect(ComboBox1, &QComboBox::activated, CheckBox4, [this] { CheckBox4->setChecked(true); });
         Button1->setDefault(true);
         adjustSize();
     }
@@ -213,7 +220,9 @@ private:
         painter.fillRect(Shape11(), Qt::red);
         painter.fillRect(Shape11().adjusted(1, 1, -1, -1), Qt::yellow);
         if (document) {
-            painter.fillRect(Image1(), QColor(blink ? 0xC62828 : 0xE53935));
+            // On a picture of the whole screen, each blink would make a frame.
+            const bool blinks = blink && !Inside().intersects(Image1());
+            painter.fillRect(Image1(), QColor(blinks ? 0xC62828 : 0xE53935));
             painter.setPen(Qt::white);
             painter.drawText(Image1(), Qt::AlignCenter, Image1().size() == StopButton ? "■ 结束录制" : "■");
         }
