@@ -162,13 +162,13 @@ TEST_F(Commands, ThatAreRefusedLeaveNoTrace)
         Click(handler);
     Click("N79Click", {With({{"SpinEdit2", 1}})});
     Click("F4Click", {Choose(Picture(41, 1)), Cancel});
-    for (const char* name : {"bad.png", "bad.gif"}) {
-        ReplaceFile(Path(name), "GIF");
+    for (const auto& [name, content] : {std::pair("bad.png", "GIF"), std::pair("bad.gif", "PNG")}) {
+        ReplaceFile(Path(name), content);
         Click("F4Click", {Choose(Path(name))});
     }
     EXPECT_THAT(messages,
                 ElementsAre("确实要删除当前帧吗？", "动画只有一帧，不能删除唯一的一帧。",
-                            "不能删除所有的帧。", "载入图片出错！", "载入动画失败！\n" + Path("bad.gif")));
+                            "不能删除所有的帧。", "载入动画失败！\n" + Path("bad.png"), "载入图片出错！"));
     EXPECT_FALSE(document.docchanged || document.UnDoHistory());
 }
 
@@ -257,6 +257,9 @@ TEST_F(Commands, AFrameThatBuildsOnOthersIsCopiedAsItPlays)
     Click("C3Click");
     Click("C4Click");
     EXPECT_EQ(Fingerprint(*Amn().Selected().nBmp), Fingerprint(played));
+    Amn().Selid = 1;
+    Click("F2Click", {Choose(Path("frame.bmp"))});
+    EXPECT_EQ(Fingerprint(LoadPictureFile(Path("frame.bmp")).value()), Fingerprint(played));
 }
 
 TEST_F(Commands, AnImportedAnimationLeavesTheNextPictureAsItWas)
@@ -387,22 +390,34 @@ TEST_F(Commands, PicturesAreFittedAndAligned)
     };
     Click("PicturesToAnimationClick", {Listing({Picture(3, 3), Gif(), Picture(20, 10)}, lose)});
     EXPECT_EQ(Amn().Size(), TSize(8, 6));
-    EXPECT_EQ(Boxes().back(), TRect(-10, 0, 10, 10));
+    EXPECT_EQ(Boxes().back(), TRect(-12, -4, 8, 6));
     EXPECT_TRUE(Amn().Frames.back().nTransparent && main.ActiveDocument()->docchanged);
     EXPECT_EQ(main.ActiveDocument()->Caption(), "未命名动画 2");
 }
 
-TEST_F(Commands, TransparentFramesTakeThePicturesAlpha)
+TEST_F(Commands, ClearPartsOfAPictureStayClear)
 {
     TBitmap sticker(9, 7, 32);
     sticker.Fill(255); // white, as the ground that the program shows
     sticker.Pixels32(0)[8] = {};
-    ReplaceFile(Path("sticker.png"), WritePng(sticker));
-    Click("PicturesToAnimationClick", {Listing({Path("sticker.png")}, With({{"Ck1", true}}))});
-    const TAmnrcd& frame = Amn().Selected();
-    EXPECT_EQ(frame.nBackColor, TPoint(8, 0));
-    EXPECT_EQ(frame.nBmp->Color(0, 0), clWhite);
-    EXPECT_NE(frame.KeyColor(), clWhite);
+    for (const char* name : {"sticker.png", "sticker.gif"}) { // many saved stickers have a wrong name
+        ReplaceFile(Path(name), WritePng(sticker));
+        const TUser file = Choose(Path(name));
+        const std::pair<const char*, QList<TUser>> cases[] = {
+            {"O1Click", {file}},
+            {"F4Click", {file}},
+            {"N76Click", {file, Ok()}},
+            {"PicturesToAnimationClick", {Listing({Path(name)}, With({{"Ck1", true}}))}}};
+        for (const auto& [handler, users] : cases) {
+            SCOPED_TRACE(handler);
+            Click(handler, users);
+            const TAmnrcd& frame = Amn().Selected();
+            EXPECT_TRUE(frame.nTransparent);
+            EXPECT_EQ(frame.nBackColor, TPoint(8, 0));
+            EXPECT_EQ(frame.nBmp->Color(0, 0), clWhite);
+            EXPECT_NE(frame.KeyColor(), clWhite);
+        }
+    }
 }
 
 TEST_F(Commands, PictureListStaysOpenAfterAnError)

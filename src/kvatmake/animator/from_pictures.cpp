@@ -63,7 +63,7 @@ public:
         const bool whole = Perform(main, status, [&] {
             for (int i = 0; i < files.size(); ++i) {
                 main.ShowProgress(int(files.size()), i + 1);
-                if (ExtensionOf(files[i]) == "gif")
+                if (isGiffile(files[i]))
                     AddGif(amn, files[i], *delay);
                 else if (TBitmap picture; LoadImageFile(files[i], picture) && !picture.Empty())
                     AddPicture(amn, picture, *delay);
@@ -145,7 +145,7 @@ private:
     void AddPicture(TAnimation& amn, const TBitmap& picture, int delay) const
     {
         const bool first = amn.Frames.empty();
-        const TSize size = SizeOf(picture), canvas = Canvas();
+        const TSize size = SizeOf(picture), canvas = amn.Size();
         TAnimation still = AnimationOf(OnWhite(picture));
         if (Ck1->isChecked() && picture.Bits() == 32)
             StorePicture(still.Selected(), ShownOf(picture));

@@ -35,7 +35,7 @@ TFontGroup::TFontGroup(QWidget* parent, const QString& caption, int size)
     Cb2->setCompleter(nullptr);
     for (QComboBox* list : std::initializer_list<QComboBox*>{Cb1, Cb2, CorBox}) {
         list->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-        list->setMinimumContentsLength(list == Cb2 ? 3 : 6);
+        list->setMinimumContentsLength(list == Cb1 ? 14 : list == Cb2 ? 3 : 6);
     }
     QHBoxLayout* const first =
         InRow({new QLabel("字体:"), Cb1, new QLabel("字号:"), Cb2, new QLabel("字色:"), CorBox});
