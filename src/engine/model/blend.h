@@ -55,6 +55,12 @@ inline double PlainShare(double opacity, int below)
     return part == 0 ? 0 : part / (part + below / 255.0);
 }
 
+// Raises the share of the paint where the old pixel lacks alpha. A transparent pixel takes the whole colour.
+inline double ShareOver(double share, int coverage, int alpha)
+{
+    return share + (1 - share) * (1 - alpha / 255.0) * coverage / (coverage + alpha);
+}
+
 // Linear overlay is normal mode with this factor for the strength: dark colours cover little.
 inline double OverlayStrength(TPixel color)
 {

@@ -1,6 +1,7 @@
 #pragma once
 // The planes that a tool paints on, and loops over their selected pixels.
 
+#include "model/blend.h"
 #include "model/selection.h"
 #include "platform/numbers.h"
 
@@ -47,12 +48,6 @@ inline TPixel Mixed(TPixel old, TPixel paint, double share)
 {
     const auto channel = [=](int a, int b) { return uint8_t(Round(a * (1 - share) + b * share)); };
     return {channel(old.b, paint.b), channel(old.g, paint.g), channel(old.r, paint.r)};
-}
-
-// Raises the share of the paint where the old pixel lacks alpha. A transparent pixel takes the whole colour.
-inline double ShareOver(double share, int coverage, int alpha)
-{
-    return share + (1 - share) * (1 - alpha / 255.0) * coverage / (coverage + alpha);
 }
 
 // Lets draw(pixels, alpha) change the planes. Under a selection it gets copies, which are mixed back:
