@@ -226,6 +226,18 @@ TEST(Layers, ACropKeepsWhatLiesInside)
     EXPECT_TRUE(img.Layers[3].nShow);
 }
 
+TEST(Layers, ACropToASoftSelectionKeepsTheColours)
+{
+    const auto scene = Scene("selfull(5,3,14,11,4)");
+    TqzImageVcl& img = scene->img;
+    const TPixel color = img.Layers[0].Data.Pixel(6, 4);
+    img.Layers[0].mark8.Row(4)[6] = 200;
+    img.SelRgn.nRgn.Row(4 - img.SelRgn.Ly)[6 - img.SelRgn.Lx] = 51;
+    ASSERT_TRUE(img.CutoutImage());
+    EXPECT_EQ(img.Layers[0].Data.Pixel(1, 1), color);
+    EXPECT_EQ(img.Layers[0].mark8.Row(1)[1], 40);
+}
+
 TEST(Layers, TextsTakeAnotherFontSize)
 {
     const struct

@@ -110,6 +110,7 @@ bool KeepsAll(const TqzImageVcl& img, const TqzLayer& layer, const TRect& part)
 }
 
 // The pixels inside the crop as far as they are selected, at their new place; no pixels for a layer outside.
+// What is partly selected keeps its colour and fades.
 // A text stays whole unless that changes what it shows.
 TLayerState Cropped(const TqzImageVcl& img, const TqzLayer& layer, const TRect& crop)
 {
@@ -141,19 +142,9 @@ TLayerState Cropped(const TqzImageVcl& img, const TqzLayer& layer, const TRect& 
     state.Data = TBitmap::Raw(part.Width(), part.Height());
     state.Data.FillColor(img.backColor);
     state.mark8 = EmptyMask(part);
-    const TPixel ground = PixelOf(img.backColor);
     EachSelected(img, place, state.Data, [&](int x, int y, uint8_t value) {
-        const TPixel source = layer.Data.Pixel(part.left + x, part.top + y);
-        const uint8_t alpha = layer.mark8.Row(part.top + y)[part.left + x];
-        TPixel& pixel = state.Data.Pixels(y)[x];
-        uint8_t& mark = state.mark8.Row(y)[x];
-        if (value == 255) {
-            pixel = source;
-            mark = alpha;
-            return;
-        }
-        pixel = Toward(ground, source, value / 255.0);
-        mark = Toward(0, alpha, value / 255.0);
+        state.Data.Pixels(y)[x] = layer.Data.Pixel(part.left + x, part.top + y);
+        state.mark8.Row(y)[x] = Toward(0, layer.mark8.Row(part.top + y)[part.left + x], value / 255.0);
     });
     return state;
 }
