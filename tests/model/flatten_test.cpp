@@ -89,3 +89,15 @@ TEST(Flatten, ALightFrameStaysAsItIsWhenTheLayerAboveIsMergedIntoIt)
     Add(*img, "F(2,2,#102030,255)", 0, 0);
     EXPECT_LT(ChangeOfMerging(*img, img->LayerCount - 1), 1);
 }
+
+// Black light covers nothing, whatever an adjustment makes of black.
+TEST(Flatten, AnAdjustmentMergedIntoALightFrameLaysNoVeil)
+{
+    const auto img = NewImage(4, 4, false);
+    Add(*img, "F(4,4,#C8A050,255)");
+    Add(*img, "F(4,4,#000000,255)", 0, 0, bmLinearOverlay).Data.Pixels(1)[1] = {0, 200, 200};
+    img->Layers[img->LayerCount++].nType = lkInvert;
+    ASSERT_TRUE(img->ACLayers(2, 3) && img->RemoveLayer(3) && img->UpdateShowBmp());
+    EXPECT_EQ(img->ShowBmp.Color(2, 2), ColorOf(0xC8, 0xA0, 0x50));
+    EXPECT_EQ(img->ShowBmp.Color(1, 1), ColorOf(55, 55, 255));
+}

@@ -334,8 +334,9 @@ bool TqzImageVcl::ACLayers(int index1, int index2)
         const bool colored = BackType != 0 && (lower.nShow || !adjusts || beside) &&
                              std::none_of(Layers, Layers + index1, [](const TqzLayer& l) { return l.nShow; });
         const QScopedValueRollback ground(BackType, colored ? BackType : uint8_t(0));
-        // The adjustment applies to the effects of the lower layer too, so these must become pixels first.
-        const bool styled = lower.nShow && HasEffects(lower);
+        // The adjustment applies to the effects of the lower layer too, so these must become pixels first. In
+        // linear overlay the colours are the strength as well, so it must become alpha.
+        const bool styled = lower.nShow && (HasEffects(lower) || lower.AC == bmLinearOverlay);
         if (adjusts && !styled && !colored) {
             RunBands(lower.Height(), Threads(), [&](int top, int bottom) {
                 Adjust(upper, lower.Data, {0, top, lower.Width(), bottom}, {lower.lx, lower.ly});
