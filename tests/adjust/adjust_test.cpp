@@ -126,6 +126,33 @@ TEST(Adjust, MixesThroughTheSelection)
     }
 }
 
+// A dark cut-out: what lies unseen around it says nothing about its exposure.
+TEST(Adjust, CountsOnlyWhatIsSeen)
+{
+    TBitmap picture(20, 20);
+    for (const bool selected : {false, true}) {
+        std::array<TPixel, 2> results;
+        for (const TColor hidden : {clBlack, clWhite}) {
+            picture.FillColor(hidden);
+            for (int x = 0; x < 6; ++x)
+                picture.Pixels(9)[x] = {130, 140, 150};
+            const auto img = With(picture);
+            img->Layers[0].mark8.Fill(0);
+            std::fill_n(img->Layers[0].mark8.Row(9), 6, 1);
+            TBitmap all(20, 20, 8);
+            Select(*img, {}, all);
+            img->SelRgn.nSeled = selected;
+            TZFTRcd levels;
+            ASSERT_TRUE(GetBmpSelrgnZft(*img, picture, 1, levels));
+            EXPECT_EQ(levels.AllCnt, 6);
+            EXPECT_EQ(levels.Cnt[150], 6);
+            ASSERT_TRUE((selected ? ReviseHighLightLayerWithSelRgn : ReviseHighLightLayer)(*img, 0));
+            results[hidden == clWhite] = img->Layers[0].Data.Pixel(3, 9);
+        }
+        EXPECT_EQ(results[0], results[1]) << selected;
+    }
+}
+
 TEST(Adjust, LeavesUnwrittenPixelsToTheLayer)
 {
     const TBitmap source = PictureOf("F(2,1,#808080,255)").colors,

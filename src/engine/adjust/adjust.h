@@ -65,8 +65,11 @@ bool SetLayerZFT1(TqzImageVcl& img, int index, int rBv, int rHv, int rWv, int rf
 bool SetLayerZFTWithSelrgn1(TqzImageVcl& img, int index, int rBv, int rHv, int rWv, int rfBv, int rfWv,
                             int gBv, int gHv, int gWv, int gfBv, int gfWv, int bBv, int bHv, int bWv,
                             int bfBv, int bfWv, bool R, bool G, bool B, const TBitmap& srcbmp);
-// The histogram of the selected pixels of a 24-bit bitmap that lies where the current layer does. The
-// channels are those of GetBmpZft.
+// The histogram of what is seen of a 24-bit bitmap that lies where a layer does: of all pixels or of the
+// selected ones. The channels are those of GetBmpZft.
+void CountSeen(const TqzImageVcl& img, int index, const TBitmap& bmp, uint8_t id, bool selected,
+               TZFTRcd& zftrcd);
+// The same on the current layer, of the selected pixels if there are any.
 bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZFTRcd& zftrcd);
 // nStyle 0 shadows, 1 midtones, 2 highlights
 bool LayerSetColorBalance(TqzImageVcl& img, int index, uint8_t nStyle, int rv, int gv, int bv, bool keepl);

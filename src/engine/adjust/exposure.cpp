@@ -81,7 +81,7 @@ auto Corrected(const TCorrection& correction, const TZFTRcd& levels)
 bool Correct(TqzImageVcl& img, int index, const TCorrection& correction)
 {
     TZFTRcd levels;
-    GetBmpZft(PixelsOf(img, index), 0, levels);
+    CountSeen(img, index, PixelsOf(img, index), 0, false, levels);
     return OnLayer(img, index, Corrected(correction, levels));
 }
 

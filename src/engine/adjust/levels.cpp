@@ -174,14 +174,14 @@ bool SetLayerZFTWithSelrgn1(TqzImageVcl& img, int index, int rBv, int rHv, int r
                                            {bBv, bHv, bWv, bfBv, bfWv}, R, G, B));
 }
 
-bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZFTRcd& zftrcd)
+void CountSeen(const TqzImageVcl& img, int index, const TBitmap& bmp, uint8_t id, bool selected,
+               TZFTRcd& zftrcd)
 {
     const TSelRgn& sel = img.SelRgn;
-    if (bmp.Bits() != 24)
-        return GetBmpZft(bmp, id, zftrcd);
-    const TqzLayer& layer = img.CurrentLayer();
+    const TqzLayer& layer = img.Layers[Clamp(index, 0, MaxLayers - 1)];
+    const bool clears = !layer.IsAdjustment() && layer.mark8.SameSize(bmp);
     const int dx = layer.lx - sel.Lx, dy = layer.ly - sel.Ly;
-    const TRect area = sel.nSeled ? Intersection(bmp.Box(), sel.nRgn.Box().Moved(-dx, -dy)) : bmp.Box();
+    const TRect area = selected ? Intersection(bmp.Box(), sel.nRgn.Box().Moved(-dx, -dy)) : bmp.Box();
     zftrcd.AllCnt = 0;
     std::fill_n(zftrcd.Cnt.begin(), 256, 0);
     std::mutex adding;
@@ -189,9 +189,10 @@ bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZF
         std::array<int32_t, 256> counts{};
         for (int y = area.top + first; y < area.top + last; ++y) {
             const TPixel* const row = bmp.Pixels(y);
-            const uint8_t* const mask = sel.nSeled ? sel.nRgn.Row(y + dy) : nullptr;
+            const uint8_t* const mask = selected ? sel.nRgn.Row(y + dy) : nullptr;
+            const uint8_t* const alpha = clears ? layer.mark8.Row(y) : nullptr;
             for (int x = area.left; x < area.right; ++x)
-                if (const TPixel p = row[x]; !mask || mask[x + dx] != 0)
+                if (const TPixel p = row[x]; (!mask || mask[x + dx] != 0) && (!alpha || alpha[x] != 0))
                     ++counts[id == 0 ? LumaOf(p) : id == 1 ? p.r : id == 2 ? p.g : p.b];
         }
         const std::lock_guard lock(adding);
@@ -200,6 +201,13 @@ bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZF
             zftrcd.Cnt[level] += id <= 3 ? counts[level] : 0;
         }
     });
+}
+
+bool GetBmpSelrgnZft(const TqzImageVcl& img, const TBitmap& bmp, uint8_t id, TZFTRcd& zftrcd)
+{
+    if (bmp.Bits() != 24)
+        return GetBmpZft(bmp, id, zftrcd);
+    CountSeen(img, img.CurrID, bmp, id, img.SelRgn.nSeled, zftrcd);
     return true;
 }
 
