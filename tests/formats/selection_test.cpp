@@ -1,4 +1,5 @@
 #include "formats/export_bitmaps.h"
+#include "formats/layered_files.h"
 #include "formats/selection_file.h"
 #include "support/facts.h"
 #include "support/golden.h"
@@ -61,6 +62,29 @@ TEST(SelectionFile, EveryKindComesBack)
         img->SelRgn.nOptimize = true;
         ASSERT_TRUE(LoadSaveSelrgnFromStream(*img, bytes));
         EXPECT_EQ(Difference(before, FactsOf(*img)), "");
+    }
+}
+
+// A file of its own takes the edges that the user has chosen.
+TEST(SelectionFile, OnlyADocumentRemembersTheEdges)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.kvl");
+    const auto img = FullDocument();
+    for (const bool smooth : {true, false}) {
+        img->SelRgn = Shape(skEllipse, {{1, 2}, {14, 20}});
+        ASSERT_TRUE(img->CreateRgnBmp(img->CurrID, 0, 0, 0, smooth));
+        const QString saved = Fingerprint(img->SelRgn.nRgn);
+        QByteArray bytes;
+        ASSERT_TRUE(SaveSelRgnToStream(*img, bytes) && SaveTokvlFileWithZlib(*img, path));
+        TqzImageVcl read;
+        read.CurrID = img->CurrID;
+        ASSERT_TRUE(LoadkvlFile(read, path));
+        EXPECT_EQ(read.SelRgn.nOptimize, smooth);
+        EXPECT_EQ(Fingerprint(read.SelRgn.nRgn), saved);
+        img->SelRgn.nOptimize = !smooth;
+        ASSERT_TRUE(LoadSaveSelrgnFromStream(*img, bytes));
+        EXPECT_NE(Fingerprint(img->SelRgn.nRgn), saved);
     }
 }
 

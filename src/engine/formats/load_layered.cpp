@@ -115,7 +115,7 @@ public:
             return;
         const auto length = file.Read<uint32_t>();
         if (length <= file.Left())
-            LoadSaveSelrgnFromStream(img, Stream(length));
+            LoadSelectionAsSaved(img, Stream(length));
     }
 
 private:

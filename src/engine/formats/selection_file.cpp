@@ -61,7 +61,10 @@ void BuildRectangle(const TqzImageVcl& img, TSelRgn& sel)
     canvas.FillRect({left, top, right, bottom});
 }
 
-TSelRgn ReadSelection(const TqzImageVcl& img, const QByteArray& stream)
+// Follows the points of a shape with smooth edges.
+constexpr char Smooth = 1;
+
+TSelRgn ReadSelection(const TqzImageVcl& img, const QByteArray& stream, bool assaved)
 {
     qsizetype at = 0;
     const auto take = [&](void* to, qsizetype size) {
@@ -105,9 +108,23 @@ TSelRgn ReadSelection(const TqzImageVcl& img, const QByteArray& stream)
         for (TPoint& point : sel.nRgnPts)
             point = onlayer(point);
     }
+    if (assaved && head.kind != skMask)
+        sel.nOptimize = stream.sliced(at).startsWith(Smooth);
     if (head.kind == skRect)
         BuildRectangle(img, sel);
     return sel;
+}
+
+bool Load(TqzImageVcl& img, const QByteArray& stream, bool assaved)
+{
+    return Readable([&] {
+        TSelRgn old = std::exchange(img.SelRgn, ReadSelection(img, stream, assaved));
+        if (img.SelRgn.nType == skRect || img.SelRgn.nType == skMask ||
+            img.CreateRgnBmp(img.CurrID, 0, 0, img.SelRgn.nType, img.SelRgn.nOptimize))
+            return true;
+        img.SelRgn = std::move(old);
+        return false;
+    });
 }
 }
 
@@ -129,6 +146,8 @@ bool SaveSelRgnToStream(const TqzImageVcl& img, QByteArray& OutMM)
         else
             for (const TPoint& p : sel.nRgnPts)
                 Append(bytes, p);
+        if (sel.nOptimize && sel.nType != skMask)
+            bytes += Smooth;
         OutMM = std::move(bytes);
         return true;
     });
@@ -142,14 +161,12 @@ bool SaveSelRgn(const TqzImageVcl& img, const QString& filename)
 
 bool LoadSaveSelrgnFromStream(TqzImageVcl& img, const QByteArray& SrcMM)
 {
-    return Readable([&] {
-        TSelRgn old = std::exchange(img.SelRgn, ReadSelection(img, SrcMM));
-        if (img.SelRgn.nType == skRect || img.SelRgn.nType == skMask ||
-            img.CreateRgnBmp(img.CurrID, 0, 0, img.SelRgn.nType, img.SelRgn.nOptimize))
-            return true;
-        img.SelRgn = std::move(old);
-        return false;
-    });
+    return Load(img, SrcMM, false);
+}
+
+bool LoadSelectionAsSaved(TqzImageVcl& img, const QByteArray& SrcMM)
+{
+    return Load(img, SrcMM, true);
 }
 
 bool LoadSaveSelrgn(TqzImageVcl& img, const QString& filename)
