@@ -191,6 +191,22 @@ TEST_F(SelectionPaint, ThePencilsRingIsAsWideAsItsLineAndEmptyInside)
     }
 }
 
+TEST_F(SelectionPaint, ASoftRingKeepsItsColourOnAClearGround)
+{
+    SelectMask({{40, 20, 120, 80}});
+    Layer().mark8.Fill(0);
+    main.OptionBar().Control<TSpinEdit>("opnEdit4")->SetValue(9);
+    Run("N142Click");
+    int soft = 0;
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 200; ++x)
+            if (const int alpha = Layer().mark8.Row(y)[x]) {
+                soft += alpha < 255;
+                ASSERT_EQ(Layer().Data.Color(x, y), clBlack) << x << ',' << y;
+            }
+    EXPECT_GT(soft, 100);
+}
+
 TEST_F(SelectionPaint, MasksGrowAndShrinkByLargeAmounts)
 {
     Open({1200, 1200});

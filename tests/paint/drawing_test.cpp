@@ -148,6 +148,10 @@ TEST(Marks, CarryArrowHeads)
     EXPECT_GE(covered(22), 9); // the base of the head: 6 line widths
     EXPECT_LE(covered(34), 3);
     EXPECT_EQ(covered(38), 0);
+    for (int y = 0; y < 30; ++y)
+        for (int x = 0; x < 40; ++x)
+            EXPECT_TRUE(planes.At(x, y)[3] == 0 || planes.At(x, y)[0] == 0)
+                << "pale edge at " << x << ',' << y;
 }
 
 TEST(Fill, CoversWhatIsAlikeOrEqual)

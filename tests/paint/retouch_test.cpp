@@ -203,6 +203,35 @@ TEST_F(Retouch, PatchBlendsThroughTheSelectionAndNeedsOne)
     EXPECT_EQ(Color(40, 30), 0x696969u);
 }
 
+// The right half of the layer is clear, on hidden white.
+TEST_F(Retouch, CopiesOntoAClearGroundKeepTheirColour)
+{
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 200; ++x)
+            Layer().mark8.Row(y)[x] = x < 90 ? 255 : 0;
+    TCanvas canvas(Layer().Data);
+    canvas.Brush.Color = 0x2040C0;
+    canvas.FillRect({0, 0, 90, 100});
+    img->UpdateShowBmp();
+    UseSquareTip();
+    main.OptionBar().Control<TSpinEdit>("OpnEdit9")->SetValue(40);
+    main.SetToolCode(tcClone);
+    Click(40, 40, Qt::AltModifier);
+    Click(140, 40);
+    EXPECT_EQ(Color(140, 40), 0x2040C0u);
+    EXPECT_EQ(Layer().mark8.Row(35)[130], 102);
+
+    Select({150, 60, 170, 80}, 51);
+    main.SetToolCode(tcPatch);
+    Drag({160, 70}, {40, 70});
+    EXPECT_EQ(Color(160, 70), 0x2040C0u);
+    EXPECT_EQ(Layer().mark8.Row(65)[150], 51);
+    Select({30, 60, 50, 80}, 128); // clear pixels thin the paint but bring no colour
+    Drag({40, 70}, {130, 20});
+    EXPECT_EQ(Color(40, 70), 0x2040C0u);
+    EXPECT_EQ(Layer().mark8.Row(65)[30], 127);
+}
+
 TEST_F(Retouch, AShapeMirrorsWithTheDragAndARowIsTakenFromIt)
 {
     main.SetToolCode(tcShapeSelection);

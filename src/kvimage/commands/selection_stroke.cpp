@@ -83,8 +83,9 @@ void DrawRing(TPaintPlanes planes, const TStroke& stroke)
     planes.Sel = &ring;
     EachPixel(planes, planes.Pixels.Box(), [&](int x, int y, int cover) {
         TPixel& pixel = planes.Pixels.Pixels(y)[x];
-        pixel = Mixed(pixel, PixelOf(stroke.Options.ForeColor), cover / 255.0);
-        planes.Alpha->Row(y)[x] = Clamp255(planes.Alpha->Row(y)[x] + cover);
+        uint8_t& alpha = planes.Alpha->Row(y)[x];
+        pixel = Mixed(pixel, PixelOf(stroke.Options.ForeColor), ShareOver(cover / 255.0, cover, alpha));
+        alpha = Clamp255(alpha + cover);
     });
 }
 

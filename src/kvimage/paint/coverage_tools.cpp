@@ -211,7 +211,7 @@ private:
     }
 
     // Works on one thread from the top, since the source may be the same plane. Beyond its edge the source
-    // counts as white.
+    // counts as white. Without an alpha plane of its own, a target takes less of what is less visible.
     static void Clone(TPaintPlanes planes, const TCoverage& coverage, const TRect& part,
                       const TBitmap& pixels, const TBitmap* alpha, TPoint offset, int opacity)
     {
@@ -219,13 +219,13 @@ private:
         coverage.Each(planes, part, [&](int x, int y, int covered, int selected) {
             const int sx = x + offset.x, sy = y + offset.y;
             const double share = covered / 255.0 * opacity / 100 * (selected / 255.0);
+            const TPixel source = pixels.Box().Contains(sx, sy) ? pixels.Pixel(sx, sy) : PixelOf(clWhite);
+            const uint8_t visible = alpha ? alpha->Row(sy)[sx] : 255;
             TPixel& pixel = planes.Pixels.Pixels(y)[x];
-            pixel =
-                Mixed(pixel, pixels.Box().Contains(sx, sy) ? pixels.Pixel(sx, sy) : PixelOf(clWhite), share);
-            if (alpha) {
-                uint8_t& old = planes.Alpha->Row(y)[x];
-                old = uint8_t(Round(old * (1 - share) + alpha->Row(sy)[sx] * share));
-            }
+            if (planes.Alpha)
+                MixCopy(pixel, planes.Alpha->Row(y)[x], source, visible, share);
+            else
+                pixel = Mixed(pixel, source, share * (visible / 255.0));
         });
     }
 
@@ -242,8 +242,8 @@ private:
         const TRect within = same ? Intersection(frame, img.ShowBmp.Box()) : source.Data.Box();
         Clone({img.ShowBmp}, coverage,
               Intersection(Intersection(part, frame), within.Moved(-offset.x, -offset.y)),
-              same ? img.ShowBmp : static_cast<const TBitmap&>(source.Data), nullptr, offset,
-              options.BrushOpacity);
+              same ? img.ShowBmp : static_cast<const TBitmap&>(source.Data), same ? nullptr : &source.mark8,
+              offset, options.BrushOpacity);
     }
 
     void Commit(TForm2& document, const TToolOptions& options) override
@@ -265,7 +265,7 @@ private:
             }
             for (const TPoint at : stamps) // one stamp over the other, regardless of the selection
                 Clone({planes.Pixels}, Covered({at}, planes), part, frommask ? source.Mark : source.Data,
-                      nullptr, offset, options.BrushOpacity);
+                      frommask ? nullptr : &source.mark8, offset, options.BrushOpacity);
         });
     }
 

@@ -272,8 +272,10 @@ void DrawArrow(const TPaintPlanes& planes, TPoint from, TPoint to, const TToolOp
     const TPixel color = PixelOf(options.ForeColor);
     EachInked(planes, ink, [&](int x, int y, int v) {
         const double share = 1 - v / 255.0;
-        planes.Pixels.Pixels(y)[x] = Mixed(planes.Pixels.Pixel(x, y), color, share);
-        if (uint8_t* const alpha = planes.Alpha ? planes.Alpha->Row(y) + x : nullptr)
+        uint8_t* const alpha = planes.Alpha ? planes.Alpha->Row(y) + x : nullptr;
+        TPixel& pixel = planes.Pixels.Pixels(y)[x];
+        pixel = Mixed(pixel, color, ShareOver(share, 255 - v, alpha ? *alpha : 255));
+        if (alpha)
             *alpha = uint8_t(Round(*alpha * (1 - share) + 255 * share));
     });
 }

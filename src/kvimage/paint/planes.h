@@ -50,6 +50,15 @@ inline TPixel Mixed(TPixel old, TPixel paint, double share)
     return {channel(old.b, paint.b), channel(old.g, paint.g), channel(old.r, paint.r)};
 }
 
+// Copies a pixel onto another, with its alpha. Of both colours only what is seen counts.
+inline void MixCopy(TPixel& pixel, uint8_t& alpha, TPixel source, uint8_t visible, double share)
+{
+    const double paint = visible * share;
+    if (paint != 0) // equal alphas leave the share as it is, to the last bit
+        pixel = Mixed(pixel, source, visible == alpha ? share : paint / (alpha * (1 - share) + paint));
+    alpha = uint8_t(Round(alpha * (1 - share) + visible * share));
+}
+
 // Lets draw(pixels, alpha) change the planes. Under a selection it gets copies, which are mixed back:
 // share(selected, alpha) is the weight of the new colour, the selection alone that of the new alpha.
 template <class FDraw, class FShare> void DrawThrough(const TPaintPlanes& planes, FDraw draw, FShare share)

@@ -290,7 +290,7 @@ public:
             return;
         TqzImageVcl& img = *document.qzImg;
         TCanvas(img.ShowBmp).Draw(box.left, box.top, composite);
-        Patch({img.ShowBmp, nullptr, &img.SelRgn, {}, img.Threads()}, img.ShowBmp, Offset(document, event));
+        Patch({img.ShowBmp, nullptr, &img.SelRgn, {}, img.Threads()}, Offset(document, event));
         ShowPart(document, box);
     }
 
@@ -300,10 +300,8 @@ public:
             return;
         const TPoint offset = Offset(document, event), place = LayerPlace(document);
         Finish(document);
-        PaintPixels(document, "移动", QtRect(box.Moved(-place.x, -place.y)), [&](const TPaintPlanes& planes) {
-            Patch(planes, planes.Pixels, offset);
-            Patch(planes, *planes.Alpha, offset);
-        });
+        PaintPixels(document, "移动", QtRect(box.Moved(-place.x, -place.y)),
+                    [&](const TPaintPlanes& planes) { Patch(planes, offset); });
     }
 
     bool Busy() const override { return dn; }
@@ -327,20 +325,24 @@ private:
         return {origin.x - sel.Lx, origin.y - sel.Ly};
     }
 
-    // Patches one of the planes. Pixels whose source lies outside the plane stay.
-    void Patch(const TPaintPlanes& planes, TBitmap& plane, TPoint offset) const
+    // Pixels whose source lies outside the planes stay.
+    void Patch(const TPaintPlanes& planes, TPoint offset) const
     {
-        const TRect area =
-            Intersection(Intersection(box.Moved(-planes.Place.x, -planes.Place.y), plane.Box()),
-                         plane.Box().Moved(-offset.x, -offset.y));
-        const TBitmap source = PartOf(plane, area.Moved(offset.x, offset.y));
-        const int bytes = plane.Bits() / 8;
+        const TRect frame = planes.Pixels.Box(),
+                    area = Intersection(Intersection(box.Moved(-planes.Place.x, -planes.Place.y), frame),
+                                        frame.Moved(-offset.x, -offset.y)),
+                    from = area.Moved(offset.x, offset.y);
+        const TBitmap pixels = PartOf(planes.Pixels, from),
+                      alpha = planes.Alpha ? PartOf(*planes.Alpha, from) : TBitmap();
         EachPixel(planes, area, [&](int x, int y, int selected) {
             const double share = selected / 255.0f;
-            uint8_t* const to = plane.Row(y) + x * bytes;
-            const uint8_t* const from = source.Row(y - area.top) + (x - area.left) * bytes;
-            for (int i = 0; i < bytes; ++i)
-                to[i] = uint8_t(Round(to[i] * (1 - share) + from[i] * share));
+            const TPixel source = pixels.Pixel(x - area.left, y - area.top);
+            TPixel& pixel = planes.Pixels.Pixels(y)[x];
+            if (planes.Alpha)
+                MixCopy(pixel, planes.Alpha->Row(y)[x], source, alpha.Row(y - area.top)[x - area.left],
+                        share);
+            else
+                pixel = Mixed(pixel, source, share);
         });
     }
 
