@@ -51,14 +51,18 @@ std::unique_ptr<TqzImageVcl> DocumentOf(const TCutOut& cutout, bool selected)
 class HiddenColors : public WindowTest
 {
 protected:
-    // What the item makes of all layers, as the user sees them.
-    std::vector<TPlanes> Results(QAction& item, const TCutOut& cutout, bool selected)
+    void Begin(const TCutOut& cutout, bool selected)
     {
         TakePlace(*img, *DocumentOf(cutout, selected));
         ShowChanges(*document, chCanvas);
         document->History().HistoryList.clear();
         document->History().HistoryCurID = -1;
         Choose(1);
+    }
+    // What the item makes of all layers, as the user sees them.
+    std::vector<TPlanes> Results(QAction& item, const TCutOut& cutout, bool selected)
+    {
+        Begin(cutout, selected);
         if (item.isEnabled())
             item.trigger();
         document->clearmvsh();
@@ -132,13 +136,17 @@ TEST_F(HiddenColors, HaveNoSayInAnyCommand)
     };
     MessageAnswer = [](const QString&) { return int(QMessageBox::Yes); };
     DialogAnswer = [](QDialog& dialog) {
+        if (qobject_cast<QFileDialog*>(&dialog))
+            return int(QDialog::Rejected);
         const auto bars = dialog.findChildren<TTrackBar*>();
         for (TTrackBar* bar : bars)
             bar->setValue(bar->value() + 7);
         if (auto* const width = dialog.findChild<QLineEdit*>("Edit1"); width && bars.isEmpty())
             width->setText("47");
-        return int(qobject_cast<QFileDialog*>(&dialog) ? QDialog::Rejected : QDialog::Accepted);
+        dialog.accept();
+        return dialog.result();
     };
+    int changed = 0;
     for (QAction* item : PictureItems(main)) {
         const QString handler = TMenuTable::Handler(*item);
         if (random.contains(handler) || untilmerged.contains(handler))
@@ -151,6 +159,31 @@ TEST_F(HiddenColors, HaveNoSayInAnyCommand)
                           (selected ? " with a selection" : ""))
                              .toStdString());
             EXPECT_EQ(Difference(Results(*item, cutout, selected), Results(*item, twin, selected)), "");
+            changed += Steps() > 0;
         }
     }
+    EXPECT_GT(changed, 200);
+}
+
+// Erased parts can be brought back after a filter, too.
+TEST_F(HiddenColors, StayWhereNothingShows)
+{
+    for (const char* handler : {"N178Click", "N391Click", "N393Click"})
+        for (const int answer : {QDialog::Rejected, QDialog::Accepted}) {
+            SCOPED_TRACE(handler);
+            Begin({{9, 7}, true}, false);
+            const TqzLayer& layer = img->Layers[1];
+            const TBitmap before = layer.Data;
+            DialogAnswer = [=](QDialog& dialog) {
+                dialog.findChild<TTrackBar*>()->setValue(12);
+                return answer;
+            };
+            (*FindCommand(handler))(main);
+            EXPECT_EQ(Fingerprint(layer.Data) == Fingerprint(before), answer == QDialog::Rejected);
+            for (int i = 0; i < Side; ++i)
+                EXPECT_EQ(layer.Data.Color(i, 0), before.Color(i, 0));
+            if (answer == QDialog::Accepted)
+                document->UnDoHistory();
+            EXPECT_EQ(Fingerprint(layer.Data), Fingerprint(before));
+        }
 }

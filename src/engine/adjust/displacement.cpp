@@ -135,9 +135,8 @@ bool LayerToWeiyiWithSelRgn(TqzImageVcl& img, int index, const TBitmap& Srcbmp, 
     return OnPlanes(img, index, Srcbmp, alpha, [&](const TSpot32& spot) {
         const int mask = MaskAt(img.SelRgn, layer.lx + spot.x, layer.ly + spot.y);
         const TPixel32 old = spot.old, moved = offset(spot);
-        const int share = mask && !old.a ? 255 : mask; // nobody has seen the colour of a clear pixel
-        return TPixel32{Mixed(old.b, moved.b, share), Mixed(old.g, moved.g, share),
-                        Mixed(old.r, moved.r, share), mask ? moved.a : old.a};
+        return TPixel32{Mixed(old.b, moved.b, mask), Mixed(old.g, moved.g, mask), Mixed(old.r, moved.r, mask),
+                        mask ? moved.a : old.a};
     });
 }
 

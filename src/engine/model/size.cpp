@@ -88,7 +88,8 @@ TLayerState ZoomedLayer(TqzImageVcl& img, int index, TSize size, TSize canvas, u
         return Zoomed(method.pixels, source, width, height, work);
     };
     TBitmap alpha = Zoomed(method.alpha, layer.mark8, width, height, work);
-    return {MixedColors(layer.Data, layer.mark8, alpha, zoom),
+    const bool mixes = method.pixels != Stretched<StretchPlain>;
+    return {mixes ? MixedColors(layer.Data, layer.mark8, alpha, work.Threads, zoom) : zoom(layer.Data),
             std::move(alpha),
             layer.UseMark ? zoom(WholeMask(layer)) : TBitmap(),
             layer.nFont,

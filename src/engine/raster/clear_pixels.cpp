@@ -31,59 +31,47 @@ struct TRow
 {
     TPixel* colors;
     TSteps* steps;
-};
 
-// Pixels that are nearer to a visible one by way of the next row take their colour from there.
-void TakeFrom(const TRow& next, const TRow& row, int width)
-{
-    for (int x = 0; x < width; ++x)
-        if (next.steps[x] + 1 < row.steps[x]) {
-            row.steps[x] = next.steps[x] + 1;
-            row.colors[x] = next.colors[x];
+    // A pixel whose neighbour is nearer to a visible one takes its colour.
+    void Take(int x, const TRow& from, int neighbour) const
+    {
+        if (from.steps[neighbour] + 1 < steps[x]) {
+            steps[x] = from.steps[neighbour] + 1;
+            colors[x] = from.colors[neighbour];
         }
-}
-
-// The same within a row. Only the ends of each clear run can be nearer to what lies beside it.
-void TakeFromSides(const TRow& row, int width)
-{
-    for (int x = 0; x < width; ++x) {
-        if (row.steps[x] == 0)
-            continue;
-        const int first = x;
-        x = int(std::find(row.steps + first, row.steps + width, 0) - row.steps);
-        if (first > 0)
-            for (int i = first; i < x && i - first + 1 < row.steps[i]; ++i) {
-                row.steps[i] = TSteps(i - first + 1);
-                row.colors[i] = row.colors[first - 1];
-            }
-        if (x < width)
-            for (int i = x - 1; i >= first && x - i < row.steps[i]; --i) {
-                row.steps[i] = TSteps(x - i);
-                row.colors[i] = row.colors[x];
-            }
     }
-}
+};
 }
 
-TBitmap Filled(const TBitmap& colors, const TBitmap& alpha)
+TBitmap Filled(const TBitmap& colors, const TBitmap& alpha, int threads)
 {
     if (!HasClearBlock(alpha))
         return {};
     const int width = colors.Width(), height = colors.Height();
     TBitmap filled = colors, steps = TBitmap::Raw(width, height, 16);
     const auto row = [&](int y) { return TRow{filled.Pixels(y), steps.RowAs<TSteps>(y)}; };
-    for (int y = 0; y < height; ++y) {
-        std::transform(alpha.Row(y), alpha.Row(y) + width, row(y).steps,
-                       [](uint8_t value) { return value ? 0 : Unknown; });
-        if (y > 0)
-            TakeFrom(row(y - 1), row(y), width);
-        TakeFromSides(row(y), width);
-    }
-    if (row(height - 1).steps[0] == Unknown)
-        return {};
-    for (int y = height - 1; y > 0; --y)
-        TakeFrom(row(y), row(y - 1), width);
-    return filled;
+    // First along the columns, then along the rows.
+    RunBands(width, threads, [&](int first, int last) {
+        for (int y = 0; y < height; ++y) {
+            std::transform(alpha.Row(y) + first, alpha.Row(y) + last, row(y).steps + first,
+                           [](uint8_t value) { return value ? 0 : Unknown; });
+            for (int x = first; x < last && y > 0; ++x)
+                row(y).Take(x, row(y - 1), x);
+        }
+        for (int y = height - 2; y >= 0; --y)
+            for (int x = first; x < last; ++x)
+                row(y).Take(x, row(y + 1), x);
+    });
+    RunBands(height, threads, [&](int first, int last) {
+        for (int y = first; y < last; ++y) {
+            const TRow line = row(y);
+            for (int x = 1; x < width; ++x)
+                line.Take(x, line, x - 1);
+            for (int x = width - 2; x >= 0; --x)
+                line.Take(x, line, x + 1);
+        }
+    });
+    return *row(0).steps == Unknown ? TBitmap() : std::move(filled);
 }
 
 TBitmap Filled(const TBitmap& picture)

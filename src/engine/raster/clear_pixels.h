@@ -6,7 +6,7 @@
 
 // Empty when the colours can be used as they are: nothing is visible, or no 2 x 2 pixels are clear together.
 // Single clear pixels are grain and keep their colours.
-TBitmap Filled(const TBitmap& colors, const TBitmap& alpha);
+TBitmap Filled(const TBitmap& colors, const TBitmap& alpha, int threads = 1);
 // The same for a 32-bit picture, which keeps its alpha.
 TBitmap Filled(const TBitmap& picture);
 
@@ -21,9 +21,10 @@ void KeepClear(TBitmap& picture, const TBitmap& former);
 // what the operation made of their alpha plane. Where that is clear, the result holds the hidden colours, so
 // that they can still be brought back.
 template <class F>
-TBitmap MixedColors(const TBitmap& colors, const TBitmap& alpha, const TBitmap& newalpha, F&& mix)
+TBitmap MixedColors(const TBitmap& colors, const TBitmap& alpha, const TBitmap& newalpha, int threads,
+                    F&& mix)
 {
-    const TBitmap filled = Filled(colors, alpha);
+    const TBitmap filled = Filled(colors, alpha, threads);
     if (filled.Empty())
         return mix(colors);
     TBitmap mixed = mix(filled);

@@ -19,6 +19,7 @@ struct TTurn
     bool tenths;
     TWork work;
 
+    bool IsQuarter() const { return value % (tenths ? 900 : 90) == 0; }
     int Degrees() const { return tenths ? Trunc(std::floor(value / 10.0 + 0.5)) : value; }
 
     // Pixels, alpha plane or mask. A rotation fails only when memory runs out.
@@ -88,9 +89,10 @@ TLayerState TurnedPixels(const TqzLayer& layer, const TTurn& turn)
     graphic.nHeight = layer.Height();
     graphic.ptsCount = 2;
     graphic.pts[8] = {10, 10};
+    const auto pixels = [&](const TBitmap& source) { return turn.Bitmap(source, clWhite); };
     TBitmap alpha = turn.Bitmap(layer.mark8, clBlack);
-    return {MixedColors(layer.Data, layer.mark8, alpha,
-                        [&](const TBitmap& source) { return turn.Bitmap(source, clWhite); }),
+    return {turn.IsQuarter() ? pixels(layer.Data)
+                             : MixedColors(layer.Data, layer.mark8, alpha, turn.work.Threads, pixels),
             std::move(alpha),
             layer.UseMark ? turn.Bitmap(WholeMask(layer), clBlack) : TBitmap(),
             layer.nFont,

@@ -161,6 +161,15 @@ private:
     TSelRgn shape; // picture coordinates
 };
 
+// Calls work(pixel, x, y) for the pixels of a 32-bit picture that lie on a plane.
+void EachPixelOn(const TBitmap& plane, TPoint place, TBitmap& picture, const auto& work)
+{
+    const TRect covered = Intersection(picture.Box().Moved(place.x, place.y), plane.Box());
+    for (int y = covered.top; y < covered.bottom; ++y)
+        for (int x = covered.left; x < covered.right; ++x)
+            work(picture.Pixels32(y - place.y)[x - place.x], x, y);
+}
+
 // Stretches any other selection, always from the mask and the pixels that it had before the first drag.
 class TMaskHandles : public THandles
 {
@@ -208,10 +217,12 @@ private:
         Place(selected.Moved(first.Lx, first.Ly));
         pixels = {};
         if (content && !img.Layers[layer].IsAdjustment() && outLayerSelBitmap(img, layer, pixels)) {
-            if (TBitmap filled = Filled(pixels); !filled.Empty())
-                pixels = std::move(filled);
             Data = img.Layers[layer].Data;
             mark8 = img.Layers[layer].mark8;
+            if (const TBitmap filled = Filled(Data, mark8); !filled.Empty())
+                EachPixelOn(
+                    filled, {selected.left, selected.top}, pixels,
+                    [&](TPixel32& pixel, int x, int y) { pixel = WithAlpha(filled.Pixel(x, y), pixel.a); });
         }
     }
 
@@ -262,7 +273,12 @@ private:
         changed.mark8 = mark8;
         SetMask(document, frame, first.nRgn);
         img.ClearSelectRgn(layer, document.Main.ToolOptions().BackColor);
-        img.DrawBitmapToLayer(layer, picture, to.left - changed.lx, to.top - changed.ly);
+        const TPoint place{to.left - changed.lx, to.top - changed.ly};
+        EachPixelOn(mark8, place, picture, [&](const TPixel32& pixel, int x, int y) {
+            if (pixel.a > 0 && mark8.Row(y)[x] == 0) // the colour that it hides is not to be mixed in
+                changed.Data.Pixels(y)[x] = WithoutAlpha(pixel);
+        });
+        img.DrawBitmapToLayer(layer, picture, place.x, place.y);
         SetMask(document, frame, std::move(selected));
         document.UpdateLayerChange(layer);
     }

@@ -48,9 +48,10 @@ bool ApplyFilter(TForm2& document, const TFilter& filter, const std::function<bo
     });
 }
 
-static TBitmap FilledFor(const TFilter& filter, const TqzLayer& layer)
+static TBitmap FilledFor(const TFilter& filter, const TqzImageVcl& img)
 {
-    return filter.Mixes ? Filled(layer.Data, layer.mark8) : TBitmap();
+    const TqzLayer& layer = img.CurrentLayer();
+    return filter.Mixes ? Filled(layer.Data, layer.mark8, img.Threads()) : TBitmap();
 }
 
 // Runs a change on the filled colours, if there are any.
@@ -73,7 +74,7 @@ THandler DirectFilter(const TFilter& filter, const TLayerChange& whole, const TL
             const TLayerChange& change = twin && img.SelRgn.nSeled ? twin : whole;
             ApplyFilter(*document, filter, [&] {
                 TqzLayer& layer = img.CurrentLayer();
-                return ChangeFilled(layer, FilledFor(filter, layer), [&] { return change(img, img.CurrID); });
+                return ChangeFilled(layer, FilledFor(filter, img), [&] { return change(img, img.CurrID); });
             });
         }
     };
@@ -110,7 +111,7 @@ static TqzLayer Copied(const TqzLayer& layer, unsigned parts)
 
 TPreviewSession::TPreviewSession(TForm2& document, const TFilter& filter)
     : document(document), img(*document.qzImg), index(img.CurrID), filter(filter),
-      backup(Copied(Layer(), filter.Parts | lpColors | lpAlpha)), filled(FilledFor(filter, Layer())),
+      backup(Copied(Layer(), filter.Parts | lpColors | lpAlpha)), filled(FilledFor(filter, img)),
       tmpbmp(filled.Empty() ? backup.Data : filled), tmpbmp1(backup.mark8), selection(img.SelRgn)
 {
 }

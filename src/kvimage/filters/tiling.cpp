@@ -1,7 +1,9 @@
 // Effects that move or repeat the layer's content: tiles, offset, cast shadow, seamless tile and thumbnails.
 
 #include "adjust/adjust.h"
+#include "docwindow/document_window.h"
 #include "filters/frame.h"
+#include "shell/main_window.h"
 
 #include <QGroupBox>
 
@@ -171,11 +173,20 @@ private:
                                         {std::min(2, side), std::min(100, side), std::min(6, side)});
 };
 
+// Effects > Other > Offset. Only the mask of a selection mixes what is moved with what was there.
+void N212Click(TForm1& main)
+{
+    TFilter filter = Reshaping("位移");
+    if (const TForm2* const document = main.ActiveDocument())
+        filter.Mixes = document->qzImg->SelRgn.nSeled;
+    RunFilter<TForm39>(main, filter);
+}
+
 const TCommands commands{
     // Effects > Stylize > Tiles
     {"N207Click", DialogFilter<TForm37>(Mixing(Reshaping("拼贴")))},
     // Effects > Other
-    {"N212Click", DialogFilter<TForm39>(Reshaping("位移"))},
+    {"N212Click", N212Click},
     {"N215Click", DialogFilter<TForm40>({.Step = "投影", .Parts = lpColors | lpAlpha | lpMask})},
     {"N406Click", DialogFilter<TForm91>(Mixing(Reshaping("拼贴")))},
     {"N407Click", DialogFilter<TForm92>(Mixing(Reshaping("平铺缩略图")))},

@@ -134,7 +134,7 @@ private:
             put(warp(PartWithBorder(changed.Mark, square)), changed.Mark, oldpixels);
         } else {
             const TBitmap alpha = PartWithBorder(changed.mark8, square), newalpha = warp8(alpha);
-            put(MixedColors(PartWithBorder(changed.Data, square), alpha, newalpha, warp), changed.Data,
+            put(MixedColors(PartWithBorder(changed.Data, square), alpha, newalpha, 1, warp), changed.Data,
                 oldpixels);
             put(newalpha, changed.mark8, oldalpha);
         }
