@@ -108,6 +108,13 @@ TEST_F(Batches, ConversionCopiesOrEncodesAndKeepsWhatTheUserKeeps)
     Run("N387", "Cb=1");
     EXPECT_EQ(FileSizeOf(folder.filePath("转换后的png文件/white.png")), 4);
     ExpectTwoFailures();
+
+    TBitmap deleted(4, 4, 32);
+    deleted.FillColor(clBlack);
+    deleted.Pixels32(0)[0].a = 255;
+    Write("deleted.png", WritePng(deleted));
+    Run("N387", "Cb=2");
+    EXPECT_EQ(Result("转换后的bmp文件/deleted.bmp").Color(2, 2), clWhite);
 }
 
 // A photo whose top left corner is black, in each way that it may be stored.

@@ -257,6 +257,20 @@ TEST_F(Files, BmpKeepsItsDepth)
     }
 }
 
+// Many programs ignore the alpha of a BMP.
+TEST_F(Files, ABmpDoesNotShowWhatWasDeleted)
+{
+    Open({4, 4});
+    img->backColor = ColorOf(10, 20, 30);
+    img->Layers[0].Data.FillColor(0x2040C0);
+    img->Layers[0].mark8.Row(1)[1] = 0;
+    SaveAs("RadioButton5", "a.bmp", [](QDialog&) { return int(QDialog::Accepted); });
+    const auto content = [&](const char* name) { return ReadPicture(Path(name))->Bitmap; };
+    EXPECT_EQ(content("a.bmp").Pixels32(1)[1], (TPixel32{30, 20, 10, 0}));
+    EXPECT_EQ(content("a.bmp").Pixels32(2)[2], (TPixel32{0x20, 0x40, 0xC0, 255}));
+    EXPECT_EQ(img->Layers[0].Data.Color(1, 1), 0x2040C0);
+}
+
 // The key colour stands for a clear ground, but is nothing to blend with or to adjust.
 TEST_F(Files, AGifKeepsWhatBlendsAboveAClearGround)
 {

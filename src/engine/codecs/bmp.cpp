@@ -5,6 +5,7 @@
 
 #include <bit>
 #include <cstring>
+#include <span>
 
 namespace
 {
@@ -225,6 +226,15 @@ QByteArray BmpHead(int width, int height, int bits, const TPalette& palette, int
     for (int i = 0; i < colors; ++i)
         PutNumbers<quint8>(head, {BlueOf(palette[i]), GreenOf(palette[i]), RedOf(palette[i]), 0});
     return head;
+}
+
+TBitmap WithClearIn(TColor color, TBitmap picture)
+{
+    for (int y = 0; picture.Bits() == 32 && y < picture.Height(); ++y)
+        for (TPixel32& pixel : std::span(picture.Pixels32(y), picture.Width()))
+            if (pixel.a == 0)
+                pixel = WithAlpha(PixelOf(color), 0);
+    return picture;
 }
 
 QByteArray WriteBmp(const TBitmap& bitmap, int dpi)

@@ -11,6 +11,8 @@
 std::optional<TBitmap> ReadBmp(QByteArrayView file, int* dpi = nullptr);
 
 QByteArray WriteBmp(const TBitmap& bitmap, int dpi = 96);
+// For programs that ignore alpha: the clear pixels of a 32-bit picture get this colour.
+TBitmap WithClearIn(TColor color, TBitmap picture);
 // The file header and palette, for writing a picture row by row. Rows follow bottom-up, padded to 4 bytes.
 QByteArray BmpHead(int width, int height, int bits, const TPalette& palette = TBitmap::GreyPalette(),
                    int dpi = 96);

@@ -59,7 +59,7 @@ bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& optio
 {
     const QString named = ExtensionOf(path),
                   format = QStringList{"bmp", "png", "jpg", "jpeg"}.contains(named) ? named : otherwise;
-    const QByteArray file = format == "bmp"   ? WriteBmp(picture, options.Dpi)
+    const QByteArray file = format == "bmp" ? WriteBmp(WithClearIn(clWhite, std::move(picture)), options.Dpi)
                             : format == "png" ? WritePng(picture, options.Dpi)
                                               : WriteJpeg(OnWhite(std::move(picture)), options);
     return !file.isEmpty() && WriteResultFile(path, file);

@@ -77,13 +77,16 @@ TWrite Qzl(TSaveJob& job)
 TWrite Bmp(TSaveJob& job)
 {
     TqzImageVcl& img = job.Image();
+    const auto write = [&](TBitmap picture) {
+        return Replace(job.Path, WriteBmp(WithClearIn(img.backColor, std::move(picture)), img.PicDPI));
+    };
     if (!job.SaveAs)
-        return [&] { return Replace(job.Path, WriteBmp(InRememberedDepth(img, job.Path), img.PicDPI)); };
+        return [=, &job, &img] { return write(InRememberedDepth(img, job.Path)); };
     TForm9 dialog(&job.Main, "保存位图", img.LayerCount == 1 ? Bits32 : Bits24);
     if (ShowDialog(dialog) != QDialog::Accepted)
         return {};
-    return [&, depth = dialog.Depth()] {
-        if (!Replace(job.Path, WriteBmp(InDepth(img, depth), img.PicDPI)))
+    return [=, &img, depth = dialog.Depth()] {
+        if (!write(InDepth(img, depth)))
             return false;
         RememberDepth(img, depth);
         return true;
