@@ -71,6 +71,28 @@ TEST_F(FilterTest, CloudsMixTheirTwoColours)
                 false);
     EXPECT_EQ(Layer().Data.Color(2, 2), ColorOf(129, 118, 100));
     EXPECT_EQ(Layer().mark8.Row(2)[2], 255);
+
+    Load("F(3,3,#FFFFFF,0) selfull(0,0,3,3,4)");
+    img->SelRgn.nRgn.Fill(51);
+    PaintClouds(*img, 0, PictureOf("F(3,3,#000000,255)").colors, ColorOf(200, 40, 0), clWhite, false);
+    EXPECT_EQ(Layer().Data.Color(1, 1), ColorOf(200, 40, 0)) << "no edge of what was clear";
+    EXPECT_EQ(Layer().mark8.Row(1)[1], 51);
+}
+
+TEST_F(FilterTest, CloudsGrowWithALargeLayer)
+{
+    TBitmap halves(2, 2); // white, and black on the right
+    halves.Pixels(0)[1] = halves.Pixels(1)[1] = {};
+    for (const bool difference : {false, true}) {
+        Load("F(60,40,#000000,255)");
+        PaintClouds(*img, 0, halves, clBlack, clWhite, difference);
+        for (const int y : {0, 20, 39}) {
+            for (const int x : {4, 5})
+                EXPECT_GT(Layer().Data.Pixel(x, y).g, 200);
+            for (const int x : {54, 55})
+                EXPECT_LT(Layer().Data.Pixel(x, y).g, 55);
+        }
+    }
 }
 
 TEST(ShippedTextures, AreNeutral)
