@@ -126,6 +126,24 @@ TEST_F(PaintTools, ChangeTheirTargetInOneStepThatUndoTakesBack)
     }
 }
 
+TEST_F(PaintTools, DrawADotByAClickOfThePencil)
+{
+    for (const bool mask : {false, true}) {
+        if (mask)
+            UseMask();
+        main.SetToolCode(tcPencil);
+        for (const bool trembles : {false, true}) {
+            Press(30, 20);
+            if (trembles)
+                Move(30, 20);
+            Release(30, 20);
+            EXPECT_NE((mask ? img->Layers[0].Mark : img->Layers[0].Data).Color(30, 20), clWhite) << mask;
+            EXPECT_EQ(Steps(), 1);
+            document->UnDoHistory();
+        }
+    }
+}
+
 TEST_F(PaintTools, PaintStraightFromTheLastPressWithShift)
 {
     main.SetToolCode(18); // of any tool

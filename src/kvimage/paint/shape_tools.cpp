@@ -64,13 +64,15 @@ public:
 
     void Release(TForm2& document, const TToolEvent& event) override
     {
-        if (onmask) {
-            Finish(document);
-        } else if (std::exchange(dn, false)) {
-            if (const TPoint last = points.Last(); points.All().size() == 1) // a dot
-                points.Add({last.x + 1, last.y + 1});
-            DrawOnLayer(document, Name, {TMark::Freehand, points.All()}, event.Options);
-        }
+        if (!dn)
+            return;
+        const TPoint last = points.Last();
+        if (std::ranges::count(points.All(), last) == std::ssize(points.All())) // a click draws a dot
+            Add(document, {last.x + 1, last.y + 1}, event.Options);
+        if (onmask)
+            return Finish(document);
+        dn = false;
+        DrawOnLayer(document, Name, {TMark::Freehand, points.All()}, event.Options);
     }
 
     bool Busy() const override { return dn; }
