@@ -125,6 +125,28 @@ TEST_F(WindowTest, MakesABrushOfThePicture)
     EXPECT_EQ(FileSizeOf(folder.filePath("红.bmp")), 3);
 }
 
+TEST_F(WindowTest, ListsAnExportedBrushAtOnce)
+{
+    auto* const list = main.findChild<TBrushList*>();
+    const int before = list->count();
+    const QString chosen = main.ToolOptions().BrushFile;
+    main.OptionBar().Control<TSpinEdit>("opnEdit12")->SetValue(33);
+    DialogAnswer = [](QDialog& dialog) {
+        if (auto* files = qobject_cast<QFileDialog*>(&dialog))
+            files->selectFile(UserDataPath() + "PenStyle/新.pen");
+        else
+            dialog.accept();
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("N398");
+    EXPECT_EQ(list->count(), before + 1);
+    EXPECT_EQ(list->findItems(">新", Qt::MatchExactly).size(), 1);
+    EXPECT_EQ(main.ToolOptions().BrushFile, chosen);
+    EXPECT_EQ(main.ToolOptions().BrushWidth, 33);
+    for (const char* file : {"新.pen", "PenBrush.ini"})
+        QFile::remove(UserDataPath() + "PenStyle/" + file);
+}
+
 TEST(BrushCells, AreProposedByThePicture)
 {
     const struct

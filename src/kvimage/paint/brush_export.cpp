@@ -3,6 +3,7 @@
 #include "codecs/bmp.h"
 #include "docwindow/document_window.h"
 #include "docwindow/rubber_band.h"
+#include "paint/brush_list.h"
 #include "platform/files.h"
 #include "platform/settings.h"
 #include "shell/commands.h"
@@ -162,7 +163,8 @@ static void N398Click(TForm1& main)
     if (!document || !document->qzImg->OutBitmap(picture, false))
         return;
     TForm90 dialog(&main, std::move(picture));
-    ShowDialog(dialog);
+    if (ShowDialog(dialog) == QDialog::Accepted)
+        main.findChild<TBrushList*>()->List();
 }
 
 static const TCommands commands{{"N398Click", N398Click}};

@@ -19,9 +19,18 @@ TCategoryList::TCategoryList(TForm1& main, TSetup given)
 
 void TCategoryList::Load()
 {
+    List();
+    Choose(0);
+}
+
+void TCategoryList::List()
+{
+    const QString file = Path(chosen);
     Fill(ListContent(setup.Folder + ('/' + category), setup.Masks),
          {.Read = setup.Read, .Caption = &TContentFile::Title});
-    Choose(0);
+    for (int row = 0; row < count(); ++row)
+        if (Path(row) == file)
+            chosen = row;
 }
 
 void TCategoryList::Choose(int row)

@@ -23,6 +23,7 @@ public:
     TCategoryList(TForm1& main, TSetup setup);
 
     void Load(); // lists the category and chooses the first row
+    void List(); // lists it anew; the choice stays
     void Choose(int row) override;
     void Drop() override;
     void ShowCategories();
