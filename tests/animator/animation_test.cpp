@@ -139,7 +139,7 @@ TEST(Slimming, JoinsNoLongerDelayThanAFileHolds)
         amn.AddBmp(Filled(40, 30, 1), stop);
     SlimFrames(amn);
     EXPECT_THAT(DelaysOf(amn), ElementsAre(65'010, 10'000));
-    EXPECT_EQ(Played(Written(amn)), QStringList(2, Fingerprint(Filled(40, 30, 1))));
+    EXPECT_EQ(Played(Written(amn)), QStringList(2, Played(Written(Numbered(1))).at(0)));
 }
 
 TEST(GifFiles, OpenedAndSavedPlaysAsBefore)

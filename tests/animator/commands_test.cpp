@@ -402,11 +402,13 @@ TEST_F(Commands, ClearPartsOfAPictureStayClear)
     sticker.Pixels32(0)[8] = {};
     for (const char* name : {"sticker.png", "sticker.gif"}) { // many saved stickers have a wrong name
         ReplaceFile(Path(name), WritePng(sticker));
+        QGuiApplication::clipboard()->setImage(QImage(Path(name)));
         const TUser file = Choose(Path(name));
         const std::pair<const char*, QList<TUser>> cases[] = {
             {"O1Click", {file}},
             {"F4Click", {file}},
             {"N76Click", {file, Ok()}},
+            {"N8Click", {}},
             {"PicturesToAnimationClick", {Listing({Path(name)}, With({{"Ck1", true}}))}}};
         for (const auto& [handler, users] : cases) {
             SCOPED_TRACE(handler);

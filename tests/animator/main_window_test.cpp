@@ -191,6 +191,7 @@ TEST_F(MainWindow, PicksTheKeyColorWithOneClick)
     for (const QPoint at : {QPoint(7, 8), QPoint(1, 1)})
         QTest::mouseClick(&Control<QWidget>(document, "Image2"), Qt::LeftButton, {}, at);
     EXPECT_EQ(Amn().Selected().nBackColor, TPoint(7, 8));
+    EXPECT_TRUE(Amn().Selected().nTransparent);
     EXPECT_TRUE(document.docchanged);
 }
 

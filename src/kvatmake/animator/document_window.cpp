@@ -103,6 +103,7 @@ bool TForm2::eventFilter(QObject* watched, QEvent* event)
         picking = false;
         Image2->unsetCursor();
         Amn.Selected().nBackColor = {at.x(), at.y()};
+        Amn.Selected().nTransparent = true;
         Changed();
     } else if (event->type() == QEvent::MouseButtonRelease &&
                static_cast<QMouseEvent*>(event)->button() == Qt::RightButton) {

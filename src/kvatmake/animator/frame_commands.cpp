@@ -51,14 +51,15 @@ static std::optional<TAnimation> ClipboardPicture()
     if (!picture || picture->Empty())
         return {};
     OpaqueIfUnused(*picture);
-    TAnimation amn = AnimationOf(OnWhite(std::move(*picture)));
+    TAnimation amn = AnimationOf(ShownOf(*picture));
     TAmnrcd& frame = amn.Selected();
     const QList<QByteArray> note = NoteOnClipboard().split(' ');
     if (note.size() >= 2)
         frame.MoveTo({RoundPlace(note[0].toInt()), RoundPlace(note[1].toInt())});
-    frame.nTransparent = note.size() > 2;
-    if (frame.nTransparent)
+    if (note.size() > 2) {
+        frame.nTransparent = true;
         frame.KeepKey(note[2].toInt());
+    }
     return amn;
 }
 
