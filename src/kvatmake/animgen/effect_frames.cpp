@@ -7,6 +7,7 @@
 #include "platform/memory.h"
 #include "platform/numbers.h"
 #include "raster/blur.h"
+#include "raster/clear_pixels.h"
 #include "raster/fitted.h"
 #include "transform/radial.h"
 
@@ -91,14 +92,14 @@ bool SpreadsColorsOnly(TEffect effect)
 void Render(const TShown& picture, TSize full, const TEffectRun& run, bool best,
             const std::function<void(TShown)>& take)
 {
-    const TBitmap& source = picture.Colors;
     const bool opaque = picture.Clear.Empty();
-    RequireRoom(run.Frames, SizeOf(source));
+    RequireRoom(run.Frames, SizeOf(picture.Colors));
     const auto img = std::make_unique<TqzImageVcl>();
     img->UseMachineThreads();
-    RequireMemory(img->AssignBitmap(opaque ? source : WithAlpha(picture)));
+    RequireMemory(img->AssignBitmap(opaque ? picture.Colors : WithAlpha(picture)));
     TqzLayer& layer = img->Layers[0];
-    const TBitmap alpha = layer.mark8;
+    const TBitmap alpha = layer.mark8, filled = Filled(picture.Colors, alpha);
+    const TBitmap& source = filled.Empty() ? picture.Colors : filled;
     for (int frame = 1; frame <= run.Frames; ++frame) {
         const TValues values = Scaled(ValuesOf(run, frame, full), run.Effect, full, SizeOf(source));
         const auto applied = [&](const TBitmap& from) {
