@@ -1,10 +1,12 @@
 #include "docwindow/tool.h"
+#include "platform/memory.h"
 #include "platform/settings.h"
 #include "shell/commands.h"
 #include "support/facts.h"
 #include "support/window_test.h"
 #include "text3d/text_layers.h"
 
+#include <QScopedValueRollback>
 #include <QTreeWidget>
 
 #include <csignal>
@@ -165,3 +167,51 @@ TEST_F(Transaction, AnUndoWithoutMemoryKeepsTheSteps)
     EXPECT_EQ(Steps(), 1);
 }
 #endif
+
+// Its first, second, third ... large bitmap finds no memory. Nothing of the command stays, and what was done
+// before can be taken back with as little memory.
+TEST_F(Transaction, ACommandThatRunsOutOfMemoryBlocksNoUndo)
+{
+    const auto fits = [](std::size_t bytes) {
+        const QScopedValueRollback limit(MostBitmapBytes(), bytes);
+        return Attempt([] { return !TBitmap(1, 1).Empty(); });
+    };
+    for (const char* item : {"N901Click", "N903Click"}) { // turns the picture, turns the layer
+        Open({800, 600});
+        img->AddLayerFromBitmap(TBitmap(1600, 1200));
+        img->SelAll(0);
+        document->RefreshAll();
+        int failed = 0;
+        for (std::size_t room = 1'000'000;; room += 500'000) { // the window needs some, too
+            document->AddLayerNameChangeHistory("图层名称", 1);
+            img->Layers[1].nName = "new";
+            const TFacts before = FactsOf(*img);
+            const TBitmap seen = img->ShowBmp;
+            std::size_t used = 0;
+            for (std::size_t bit = 1 << 30; bit > 0; bit /= 2)
+                if (!fits(used + bit))
+                    used += bit;
+            const QScopedValueRollback limit(MostBitmapBytes(), used + room);
+            QString message;
+            MessageAnswer = [&](const QString& text) {
+                message = text;
+                return 0;
+            };
+            main.RunItem(item);
+            if (message.isEmpty())
+                break;
+            ++failed;
+            SCOPED_TRACE(QString("%1 %2").arg(item).arg(room).toStdString());
+            ASSERT_EQ(Difference(before, FactsOf(*img)), "");
+            EXPECT_EQ(img->ShowBmp.View(), seen.View());
+            ASSERT_EQ(Steps(), 1);
+            message.clear();
+            main.RunItem("U1");
+            EXPECT_EQ(message, "");
+            ASSERT_EQ(Steps(), 0);
+            EXPECT_NE(img->Layers[1].nName, "new");
+        }
+        EXPECT_GT(failed, 3);
+        EXPECT_EQ(Steps(), 2);
+    }
+}

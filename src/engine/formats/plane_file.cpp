@@ -20,10 +20,9 @@ bool TPlaneFile::HoldsNothing(const std::vector<TBitmap*>& bitmaps)
     return std::all_of(bitmaps.begin(), bitmaps.end(), [](const TBitmap* plane) { return plane->Empty(); });
 }
 
-bool TPlaneFile::Save(const std::vector<TBitmap*>& bitmaps, const QString& filename, int threads)
+std::vector<TPlaneFile::TPlane> TPlaneFile::Described(const std::vector<TBitmap*>& bitmaps, int threads)
 {
-    file = filename;
-    planes.resize(bitmaps.size());
+    std::vector<TPlane> planes(bitmaps.size());
     RunBands(int(bitmaps.size()), threads, [&](int first, int last) {
         for (int i = first; i < last; ++i) {
             const TBitmap& plane = *bitmaps[i];
@@ -32,6 +31,18 @@ bool TPlaneFile::Save(const std::vector<TBitmap*>& bitmaps, const QString& filen
                          CheckOf(plane)};
         }
     });
+    return planes;
+}
+
+bool TPlaneFile::Holds(const std::vector<TBitmap*>& bitmaps, int threads) const
+{
+    return planes == Described(bitmaps, threads);
+}
+
+bool TPlaneFile::Save(const std::vector<TBitmap*>& bitmaps, const QString& filename, int threads)
+{
+    file = filename;
+    planes = Described(bitmaps, threads);
     if (HoldsNothing(bitmaps))
         return true;
     QFile out(filename);

@@ -30,6 +30,22 @@ bool TSnapshot::Save(TqzImageVcl& img, const QString& filename)
     });
 }
 
+bool TSnapshot::LoadFields(TqzImageVcl& img) const
+{
+    const std::vector<TBitmap*> bitmaps = AllPlanes(img);
+    if (img.LayerCount != std::ssize(layers) || !planes.Holds(bitmaps, img.Threads()))
+        return false;
+    return Attempt([&] {
+        auto records = layers;
+        auto values = fields;
+        WithoutPlanes(bitmaps, [&] {
+            std::move(records.begin(), records.end(), img.Layers);
+            DocumentFields(img) = std::move(values);
+        });
+        return true;
+    });
+}
+
 bool TSnapshot::Load(TqzImageVcl& img) const
 {
     return Undamaged([&] {

@@ -13,6 +13,9 @@ public:
     // Brings the document back. The open document stays when the file is damaged (false) or memory runs out
     // (std::bad_alloc).
     bool Load(TqzImageVcl& img) const;
+    // The same without the planes, and so without memory for them. False, and nothing changes, unless the
+    // document still has those that were saved.
+    bool LoadFields(TqzImageVcl& img) const;
 
 private:
     using TFields = decltype(ValuesOf(DocumentFields(std::declval<TqzImageVcl&>())));

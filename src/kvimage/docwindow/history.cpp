@@ -81,9 +81,11 @@ bool TDocHistory::RollBack(TSavepoint& start)
         for (int i = start.steps; i < HistoryCurID; ++i)
             if (const TDocHistoryItem& item = HistoryList[i]; item.ChangesStack())
                 before += int(item.layers.size()) * (item.AddsLayers() ? 1 : -1);
-        // The work may have failed between recording a step and adding or deleting its layers.
+        // The work may have failed between recording a step and adding or deleting its layers. Where it ran
+        // out of memory, there may be none to load what it has not changed.
         TDocHistoryItem& last = HistoryList.back();
-        if (!(last.ChangesStack() && img.LayerCount == before) && !Attempt([&] { return Exchange(last); }))
+        if (!(last.ChangesStack() && img.LayerCount == before) &&
+            !Attempt([&] { return TakeBack(last) || Exchange(last); }))
             break;
         HistoryList.pop_back();
         --HistoryCurID;

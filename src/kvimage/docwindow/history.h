@@ -115,10 +115,14 @@ private:
     void KeepLayers(TDocHistoryItem& item);
     // Swaps the stored state with the document's. Returns false and changes nothing when the file is damaged.
     bool Exchange(TDocHistoryItem& item);
+    // Undoes a step whose bitmaps the document still has, without loading them. False, and nothing changes,
+    // when they have changed.
+    bool TakeBack(TDocHistoryItem& item);
     void ExchangeDocument(TDocHistoryItem& item);
     void ExchangeLayers(TDocHistoryItem& item);
     void ExchangeArea(TDocHistoryItem& item);
     void ExchangeOrder(TDocHistoryItem& item);
+    void ExchangeFields(TDocHistoryItem& item); // of layers, with the bitmaps that the step has in memory
     void ExchangeSelection(TDocHistoryItem& item);
     void TakeOut(TDocHistoryItem& item); // layers that are in the document
     void PutBack(TDocHistoryItem& item);

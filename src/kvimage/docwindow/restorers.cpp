@@ -144,6 +144,34 @@ bool TDocHistory::Exchange(TDocHistoryItem& item)
     });
 }
 
+bool TDocHistory::TakeBack(TDocHistoryItem& item)
+{
+    if (item.lost || item.ChangesStack() || item.kind == hkOrder || !item.area.isEmpty())
+        return false;
+    if (item.kind == hkDocument)
+        return item.document.LoadFields(img);
+    std::vector<TBitmap*> planes{&img.SelRgn.nRgn}, kept{&item.selection.nRgn};
+    if (!item.OfSelection()) {
+        planes.clear();
+        kept = PlanesOf(item);
+        for (std::size_t i = 0; i < item.layers.size(); ++i) {
+            if (item.layers[i] >= img.LayerCount)
+                return false;
+            for (TBitmap* plane : PlanesOf(img.Layers[item.layers[i]], PartsOf(item, item.records[i])))
+                planes.push_back(plane);
+        }
+    }
+    if (!item.planes.Holds(planes, img.Threads()))
+        return false;
+    for (std::size_t i = 0; i < planes.size(); ++i)
+        std::swap(*planes[i], *kept[i]);
+    if (item.OfSelection())
+        std::swap(img.SelRgn, item.selection);
+    else
+        ExchangeFields(item);
+    return true;
+}
+
 // Colours count only where the layer is not transparent.
 static bool LooksTheSame(const TqzLayer& a, const TqzLayer& b)
 {
@@ -213,15 +241,19 @@ void TDocHistory::ExchangeLayers(TDocHistoryItem& item)
         Require(i < img.LayerCount);
     const std::vector<TBitmap*> planes = PlanesOf(item);
     LoadPlanes(item, planes);
-    // From here on nothing can fail.
+    ExchangeFields(item);
+    SavePlanes(item, planes);
+    Clear(planes);
+}
+
+void TDocHistory::ExchangeFields(TDocHistoryItem& item)
+{
     for (std::size_t i = 0; i < item.layers.size(); ++i)
         ExchangeParts(img.Layers[item.layers[i]], item.records[i], PartsOf(item, item.records[i]));
     if (item.kind == hkCanvas) {
         std::swap(img.PicWidth, item.canvas.width);
         std::swap(img.PicHeight, item.canvas.height);
     }
-    SavePlanes(item, planes);
-    Clear(planes);
 }
 
 void TDocHistory::ExchangeArea(TDocHistoryItem& item)
