@@ -1,6 +1,7 @@
 #include "docwindow/history.h"
 #include "formats/exchange.h"
 #include "layerstyle/layer_style.h"
+#include "platform/clock.h"
 #include "support/facts.h"
 #include "support/looks.h"
 #include "support/picture_items.h"
@@ -41,9 +42,37 @@ protected:
         EXPECT_FALSE(QGuiApplication::overrideCursor());
     }
 
+    // Leaves an outline open, each time that of another tool.
+    void Outline()
+    {
+        constexpr int Tools[] = {tcPolygonLasso, tcCurve, tcPolygon, tcCurveSelection, tcSmartSelection};
+        main.SetToolCode(Tools[outlines++ % std::size(Tools)]);
+        for (const TPoint at : {TPoint{5, 5}, {30, 5}}) {
+            FixedTickCount = FixedTickCount.value_or(0) + 1000; // no double click
+            Drag(at, {30, 20});
+        }
+        ASSERT_TRUE(document->Busy());
+    }
+
+    // The commands that change the document without a step, as they are meant to.
+    bool IsUnrecorded(QAction& item) const
+    {
+        const QStringList handlers{
+            "N459Click", // lock the layer's position
+            "N342Click", // backdrop: colour
+            "N343Click", // backdrop: transparent
+            "N373Click", // polygon selection to curve and back
+            "N273Click", // transform: the selection becomes a mask
+        };
+        return handlers.contains(TMenuTable::Handler(item)) ||
+               main.PopupMenu("mnuBlendMode")->actions().contains(&item);
+    }
+
     TFacts before;
 
 private:
+    int outlines = 0;
+
     void Reset()
     {
         if (before.isEmpty() || FactsOf(*img) != before) {
@@ -66,28 +95,19 @@ private:
 // What a command records brings back both sides of its change. One that records nothing changes nothing.
 TEST_F(EveryCommand, CanBeUndone)
 {
-    // The handlers that change the document without a step, as they are meant to.
-    const QStringList unrecorded{
-        "N459Click", // lock the layer's position
-        "N342Click", // backdrop: colour
-        "N343Click", // backdrop: transparent
-        "N373Click", // polygon selection to curve and back
-        "N273Click", // transform: the selection becomes a mask
-    };
     MessageAnswer = [](const QString&) { return int(QMessageBox::Yes); };
     DialogAnswer = [](QDialog& dialog) {
         for (TTrackBar* bar : dialog.findChildren<TTrackBar*>())
             bar->setValue(bar->value() + 7);
         return int(qobject_cast<QFileDialog*>(&dialog) ? QDialog::Rejected : QDialog::Accepted);
     };
-    const QList<QAction*> blendmodes = main.PopupMenu("mnuBlendMode")->actions();
     const QList<QAction*> filters = ItemsOf(*main.PopupMenu("N29")) + ItemsOf(*main.PopupMenu("mnuEff"));
     int undone = 0;
     ForEach([&](QAction& item) {
         Run(item);
         const TFacts after = FactsOf(*img);
         if (Steps() == 0) {
-            if (!unrecorded.contains(TMenuTable::Handler(item)) && !blendmodes.contains(&item)) {
+            if (!IsUnrecorded(item)) {
                 EXPECT_EQ(Difference(before, after), "") << "It changes the document without an undo step";
             }
             return;
@@ -108,6 +128,33 @@ TEST_F(EveryCommand, CanBeUndone)
         EXPECT_EQ(Difference(after, FactsOf(*img)), "");
         undo();
         ++undone;
+    });
+    EXPECT_GT(undone, 20);
+}
+
+// An open outline is dropped, or painted first as a step of its own.
+TEST_F(EveryCommand, CanBeUndoneWithAnOutlineOpen)
+{
+    MessageAnswer = [](const QString&) { return int(QMessageBox::Yes); };
+    DialogAnswer = [](QDialog& dialog) {
+        return int(qobject_cast<QFileDialog*>(&dialog) ? QDialog::Rejected : QDialog::Accepted);
+    };
+    const QList<QAction*> filters = ItemsOf(*main.PopupMenu("N29")) + ItemsOf(*main.PopupMenu("mnuEff"));
+    int undone = 0;
+    ForEach([&](QAction& item) {
+        Outline();
+        Run(item);
+        const int steps = Steps();
+        for (int i = document->Busy() ? -1 : 0; i < steps; ++i)
+            main.RunItem("U1");
+        EXPECT_EQ(Steps(), 0);
+        TFacts found = FactsOf(*img);
+        if (filters.contains(&item)) // some cut the selection to the layer, for good
+            found["selection"] = before["selection"];
+        if (!IsUnrecorded(item)) {
+            EXPECT_EQ(Difference(before, found), "");
+            undone += steps > 0;
+        }
     });
     EXPECT_GT(undone, 20);
 }

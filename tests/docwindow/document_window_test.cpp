@@ -1,10 +1,13 @@
 #include "docwindow/measure.h"
 #include "platform/clock.h"
+#include "platform/settings.h"
+#include "shell/navigator.h"
 #include "shell/toolbox.h"
 #include "support/window_test.h"
 
 #include <QAction>
 #include <QApplication>
+#include <QLabel>
 #include <QMenu>
 #include <QMimeData>
 #include <QTemporaryDir>
@@ -544,6 +547,78 @@ TEST_F(DocumentWindow, UndoAndRedoFollowTheirMenuItems)
     document->docchanged = false;
     document->AddSelRgnChangeHistory("选择");
     EXPECT_TRUE(std::exchange(document->docchanged, false));
+}
+
+// An open outline is taken back alone. One that becomes a step goes with it, and so does a drag.
+TEST_F(DocumentWindow, UndoDropsAnOpenOutlineBeforeAnyStep)
+{
+    SetSetting("Application", "MaxHistoryCount", 2);
+    const auto reset = qScopeGuard([] { SetSetting("Application", "MaxHistoryCount", 20); });
+    const TBitmap white = img->Layers[0].Data;
+    for (int step = 0; step < 2; ++step) // as many as there can be
+        document->AddLayerChangeHistory("填充", 0, lpColors);
+    img->Layers[0].Data.FillColor(clBlack);
+    const TBitmap filled = img->Layers[0].Data;
+    for (const int tool : {tcPolygonLasso, tcSmartSelection, tcPolygon, tcCurveSelection, tcCurve}) {
+        FixedTickCount = FixedTickCount.value_or(0) + 1000; // no double click
+        main.SetToolCode(tool);
+        Drag({10, 10}, tool == tcCurve ? TPoint{10, 10} : TPoint{50, 10});
+        ASSERT_TRUE(document->Busy()) << tool;
+        main.RunItem("U1");
+        EXPECT_FALSE(document->Busy()) << tool;
+        EXPECT_EQ(Steps(), 2) << tool;
+        EXPECT_EQ(img->Layers[0].Data.View(), filled.View()) << tool;
+    }
+    LeaveACurveOpen();
+    main.RunItem("U1");
+    EXPECT_EQ(Steps(), 1);
+    EXPECT_EQ(img->Layers[0].Data.View(), filled.View());
+
+    main.SetToolCode(tcMove);
+    Press(10, 10);
+    Move(30, 10);
+    ASSERT_EQ(img->Layers[0].lx, 20);
+    main.RunItem("U1");
+    EXPECT_EQ(img->Layers[0].lx, 0);
+    EXPECT_EQ(Steps(), 1);
+    Release(30, 10);
+    main.RunItem("U1");
+    EXPECT_EQ(img->Layers[0].Data.View(), white.View());
+
+    // It can be taken back even as the first thing that was done.
+    main.SetToolCode(tcPolygonLasso);
+    Drag({10, 10}, {50, 10});
+    main.UpdateMenus();
+    EXPECT_TRUE(main.Item("U1")->isEnabled());
+}
+
+TEST_F(DocumentWindow, UndoBringsBackWhatThePalettesShow)
+{
+    img->BackType = 1;
+    main.Tools().SetBackColor(0x0000FF);
+    img->SelAll(0);
+    main.UpdateMenus();
+    main.RunItem("P7"); // crops
+    ASSERT_EQ(Steps(), 1);
+    main.Tools().SetBackColor(0x00FF00);
+    main.RunItem("N414");
+    main.RunItem("N415");
+    main.RunItem("U1");
+    EXPECT_EQ(main.Tools().BackColor(), 0x0000FF);
+    EXPECT_EQ(main.Item("N414")->isChecked(), img->HideCKLines);
+    EXPECT_EQ(main.Item("N415")->isChecked(), img->LockCKLines);
+    EXPECT_FALSE(img->HideCKLines);
+}
+
+TEST_F(DocumentWindow, ThePointerShowsThePictureThatItIsOver)
+{
+    img->Layers[0].Data.FillColor(ColorOf(1, 2, 3));
+    document->RefreshAll();
+    const auto inactive = std::pair(document, img);
+    Open({10, 10});
+    std::tie(document, img) = inactive;
+    Move(150, 50);
+    EXPECT_EQ(main.Navigator().findChild<QLabel*>("Label6")->text(), "蓝色值: 3");
 }
 
 TEST_F(DocumentWindow, ASelectionLimitsTheZoom)

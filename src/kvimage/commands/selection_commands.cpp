@@ -99,7 +99,7 @@ static void N112Click(TForm1& main)
 // Select > Select all
 static void A3Click(TForm1& main)
 {
-    const TForm2* const document = main.ActiveDocument();
+    const TForm2* const document = CommandDocument(main); // an open outline hides the old selection
     const bool existed = document && document->qzImg->SelRgn.nSeled;
     ChangeSelection(main, existed ? "全选" : "", [](TqzImageVcl& img) { return img.SelAll(img.CurrID); });
 }

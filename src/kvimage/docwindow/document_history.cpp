@@ -41,7 +41,7 @@ static void Record(TForm2& document, void (TDocHistory::*add)(P...), const A&...
     (document.History().*add)(step...);
     document.Main.SetStatus(0, before);
     WarnOfLostStep(document);
-    document.docchanged = true;
+    document.docchanged = document.state->recorded = true;
     document.Main.RefHistoryEnabled();
 }
 
@@ -232,24 +232,41 @@ void TForm2::ReDoHistory()
         Restore(*this, &TDocHistory::ReDo);
 }
 
-// Edit > Undo, Redo
-template <void (TForm2::*step)()> static void RunStep(TForm1& main)
+// Edit > Undo. An open outline is what the user takes back first.
+static void ToolButton12Click(TForm1& main)
+{
+    if (TForm2* document = main.ActiveDocument()) {
+        const bool finished = document->FinishTool();
+        document->clearmvsh();
+        if (finished)
+            document->UnDoHistory();
+    }
+}
+
+// Edit > Redo
+static void ToolButton13Click(TForm1& main)
 {
     if (TForm2* document = main.ActiveDocument()) {
         document->FinishTool();
         document->clearmvsh();
-        (document->*step)();
+        document->ReDoHistory();
     }
 }
 
-static const TCommands commands{{"ToolButton12Click", RunStep<&TForm2::UnDoHistory>},
-                                {"ToolButton13Click", RunStep<&TForm2::ReDoHistory>}};
+static const TCommands commands{{"ToolButton12Click", ToolButton12Click},
+                                {"ToolButton13Click", ToolButton13Click}};
 
-template <bool (TDocHistory::*can)() const> static bool HasStep(TForm1& main)
+static bool CanUnDo(TForm1& main)
 {
     const TForm2* const document = main.ActiveDocument();
-    return document && (document->History().*can)();
+    return document && (document->History().CanUnDo() || document->Busy());
 }
 
-static const TNeeds needs{{"undo", HasStep<&TDocHistory::CanUnDo>}, {"redo", HasStep<&TDocHistory::CanReDo>}};
+static bool CanReDo(TForm1& main)
+{
+    const TForm2* const document = main.ActiveDocument();
+    return document && document->History().CanReDo();
+}
+
+static const TNeeds needs{{"undo", CanUnDo}, {"redo", CanReDo}};
 }

@@ -59,7 +59,9 @@ public:
     void SetToolCode(int code);
     TTool* CurrentTool() const; // null without one
     bool Busy() const;          // a drag or an open outline is in progress
-    void FinishTool();          // before another tool or a command
+    // Call it before another tool or a command. False when this has dropped a drag or an outline that had
+    // left no undo step.
+    bool FinishTool();
     void FormKeyDown(int key, Qt::KeyboardModifiers shift);
     void FormKeyUp(int key, Qt::KeyboardModifiers shift);
     void qzImgDblClick(); // completes an open outline

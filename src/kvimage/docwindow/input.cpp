@@ -54,15 +54,16 @@ TTool* TForm2::CurrentTool() const
     return now.tool;
 }
 
-void TForm2::FinishTool()
+bool TForm2::FinishTool()
 {
     state->guide = -1;
     state->view->Update(); // removes the outline, even when painting it fails
-    if (Busy()) {          // a curve or a warp is painted now
-        TTransaction transaction(*this);
-        state->tool->Finish(*this);
-        transaction.Commit();
-    }
+    if (!Busy())
+        return true;
+    TTransaction transaction(*this);
+    state->tool->Finish(*this); // a curve or a warp is painted now
+    transaction.Commit();
+    return state->recorded;
 }
 
 // Handles take the pointer before the tool does.
@@ -102,6 +103,8 @@ void TForm2::RunTool(void (TTool::*step)(TForm2&, const TToolEvent&), TPoint poi
     TPoint snapped = point;
     ApplyCKLine(snapped.x, snapped.y, shift);
     const bool was = tool->Busy();
+    if (!was)
+        state->recorded = false;
     try {
         std::optional<TTransaction> transaction;
         if (button != Qt::NoButton)

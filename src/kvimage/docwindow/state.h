@@ -29,6 +29,7 @@ struct TForm2::TState
     bool overhandle = false;             // the pointer is over a handle
     bool borrowed = false;               // Ctrl was held at the press, which makes this drag a move
     bool pressed = false;                // the tool has the left button
+    bool recorded = false;               // the drag or outline in progress has left an undo step
     TPoint pointer;                      // its last position, not snapped
     bool space = false, grabbed = false; // Space is held; the view is being dragged
     QPoint grabpoint;                    // in the viewport
