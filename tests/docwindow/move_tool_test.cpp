@@ -110,6 +110,16 @@ TEST_F(MoveTool, TakesTheLayerUnderThePointer)
     Drag({160, 30}, {160, 30}); // transparent
     EXPECT_EQ(img->CurrID, 0);
     EXPECT_FALSE(main.MaskThumbnail().isVisible());
+    img->Layers[2].Mark.FillColor(clBlack);
+    Drag({110, 30}, {110, 30}); // hidden by its mask
+    EXPECT_EQ(img->CurrID, 0);
+    Drag({30, 30}, {30, 30});
+    EXPECT_EQ(img->CurrID, 1);
+    img->Layers[0].nShow = img->Layers[1].nShow = false;
+    img->CurrID = 3;
+    Drag({30, 30}, {30, 30}); // nothing is seen here
+    EXPECT_EQ(img->CurrID, 3);
+    img->Layers[0].nShow = true;
     Drag({180, 60}, {180, 60}); // one pixel beside a layer
     EXPECT_EQ(img->CurrID, 0);
     EXPECT_THAT(Lefts(), ElementsAre(0, 20, 85, 140));

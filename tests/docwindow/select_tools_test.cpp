@@ -257,6 +257,35 @@ TEST_F(SelectTools, SelectTheAreaOfOneColour)
     Press(300, 10);
     Release(300, 10);
     EXPECT_EQ(Row(99), "");
+
+    // An adjustment layer has no colours.
+    Drag({60, 10}, {60, 10});
+    layer.nType = lkInvert;
+    const int steps = Steps();
+    ExpectMessage("当前图层是“调整图层”");
+    Press(60, 10);
+    Release(60, 10);
+    EXPECT_EQ(Row(99), "50-99");
+    EXPECT_EQ(Steps(), steps);
+}
+
+// The pointer shows a plus sign only where Ctrl adds; elsewhere Ctrl moves the layer.
+TEST_F(SelectTools, PointAtWhatCtrlDoes)
+{
+    using namespace kvimage;
+    const auto pointer = [&](Qt::KeyboardModifiers shift) {
+        QMouseEvent hover(QEvent::MouseMove, At(40, 40), At(40, 40), Qt::NoButton, Qt::NoButton, shift);
+        QCoreApplication::sendEvent(document->View().viewport(), &hover);
+        return document->View().viewport()->cursor();
+    };
+    for (const bool selected : {false, true}) {
+        img->SelAll(0);
+        img->SelRgn.nSeled = selected;
+        for (const int tool : {1, 6, 7, 28, 29, 30}) {
+            main.SetToolCode(tool);
+            EXPECT_EQ(pointer(Qt::ControlModifier) != pointer({}), selected) << tool;
+        }
+    }
 }
 
 TEST_F(SelectTools, ABoxSelectsTheSameInEveryDirection)

@@ -158,6 +158,8 @@ static void D2Click(TForm1& main)
         return;
     const int layer = img.CurrID;
     const bool mask = img.Layers[layer].UseMark && main.MaskThumbnail().isVisible();
+    if (!mask && !CanSetLayerEff(main, layer))
+        return;
     RunCommand(main, {.Status = "正在清除选定区域..."}, [&](TForm2&) {
         if (mask) {
             document->AddLayerMaskChangeHistory("删除蒙板选中区域", layer);

@@ -126,6 +126,12 @@ void TForm2::RunTool(void (TTool::*step)(TForm2&, const TToolEvent&), TPoint poi
         state->view->Update();
 }
 
+// With Ctrl a press adds to the selection or inserts a point into its outline. Otherwise it moves something.
+static bool AddsWithCtrl(const TForm2& document)
+{
+    return document.qzImg->SelRgn.nSeled && (AddsByCtrl(document.ToolCode()) || HasSelPoints(document));
+}
+
 void TForm2::qzImgMouseDown(const QPoint& position, Qt::MouseButton button, Qt::KeyboardModifiers shift)
 {
     TState& now = *state;
@@ -214,7 +220,9 @@ void TForm2::qzImgMouseMove(const QPoint& position, Qt::KeyboardModifiers shift)
     if (std::exchange(now.overguide, false))
         now.view->viewport()->unsetCursor();
     FindHandle(point);
-    RunTool(&TTool::Move, point, shift, Qt::NoButton);
+    // The pointer shows a plus sign only where Ctrl adds.
+    const bool ctrl = Busy() || AddsWithCtrl(*this);
+    RunTool(&TTool::Move, point, ctrl ? shift : shift & ~Qt::ControlModifier, Qt::NoButton);
     if (const int guide = Busy() || now.overhandle ? -1 : GuideAt(point); guide >= 0) {
         now.overguide = true;
         now.view->viewport()->setCursor(qzImg->CKLines[guide].Kind == 0 ? Qt::SplitVCursor

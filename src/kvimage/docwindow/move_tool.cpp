@@ -22,16 +22,24 @@ bool IsSelected(const TSelRgn& sel, TPoint point)
            sel.nRgn.Row(point.y - sel.Ly)[point.x - sel.Lx] >= 128;
 }
 
-// The topmost layer that is not fully transparent at this point, or else the background.
+// Whether the layer shows anything of itself at this point.
+bool IsSeen(const TqzLayer& layer, TPoint point)
+{
+    const int x = point.x - layer.lx, y = point.y - layer.ly;
+    const bool masked =
+        layer.UseMark && layer.Mark.Box().Contains(x, y) && layer.Mark.Pixel(x, y) == PixelOf(clBlack);
+    return layer.nShow && !layer.IsAdjustment() && layer.mark8.Box().Contains(x, y) &&
+           layer.mark8.Row(y)[x] != 0 && !masked;
+}
+
+// The topmost layer that is seen at this point, or else the background. The current layer stays when that is
+// hidden.
 int LayerAt(const TqzImageVcl& img, TPoint point)
 {
-    for (int i = img.LayerCount - 1; i > 0; --i) {
-        const TqzLayer& layer = img.Layers[i];
-        const int x = point.x - layer.lx, y = point.y - layer.ly;
-        if (!layer.IsAdjustment() && layer.mark8.Box().Contains(x, y) && layer.mark8.Row(y)[x] != 0)
+    for (int i = img.LayerCount - 1; i > 0; --i)
+        if (IsSeen(img.Layers[i], point))
             return i;
-    }
-    return 0;
+    return img.Layers[0].nShow ? 0 : img.CurrID;
 }
 
 void SelectLayer(TForm2& document, int layer)

@@ -6,6 +6,7 @@
 #include "docwindow/selecting.h"
 #include "model/selection.h"
 #include "platform/numbers.h"
+#include "shell/commands.h"
 #include "ui/cursors.h"
 #include "ui/picture_view.h"
 
@@ -119,6 +120,8 @@ public:
     void Press(TForm2& document, const TToolEvent& event) override
     {
         const TqzImageVcl& img = *document.qzImg;
+        if (!CanSetLayerEff(document.Main, img.CurrID))
+            return;
         const TPoint press = RealPoint(document, event);
         if (event.Shift & Qt::ControlModifier && !LayerFrame(img, img.CurrID).Contains(press.x, press.y))
             return; // nothing to add
