@@ -54,7 +54,7 @@ struct TAxis
             }
         };
         for (const int edge : edges) {
-            if (layer >= 0 || !target.nShow)
+            if (layer >= 0 || !target.nShow || target.IsAdjustment())
                 return;
             meet(edge, start);
             meet(edge, start + size);

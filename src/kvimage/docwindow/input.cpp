@@ -210,7 +210,7 @@ void TForm2::qzImgMouseMove(const QPoint& position, Qt::KeyboardModifiers shift)
     if (Busy() && !now.overhandle)
         ScrollAtEdge(position);
     const TPoint point = now.pointer = now.view->ViewPoint(position);
-    Main.updateInfo(point.x, point.y);
+    Main.updateInfo(*this, point.x, point.y);
     now.ruler1->SetPosition(point.x);
     now.ruler2->SetPosition(point.y);
     if (now.guide >= 0) {
@@ -283,16 +283,19 @@ void TForm2::qzImgDblClick()
 }
 
 // Each notch scrolls by 5 pixels; with a key or button held, or when the settings say so, it zooms around the
-// pointer. Only the active document zooms. A touchpad sends fractions of a notch, and may give the distance
-// in pixels.
+// pointer. Only the active document zooms. A wheel that is tilted scrolls sideways. A touchpad sends
+// fractions of a notch, and may give the distance in pixels.
 void TForm2::wheelEvent(QWheelEvent* event)
 {
     constexpr int Notch = 120;
     TPictureView& view = *state->view;
     const QPoint position = view.PixelAt(view.viewport()->mapFromGlobal(event->globalPosition()));
     const int turn = event->angleDelta().y() ? event->angleDelta().y() : event->angleDelta().x();
+    // With Alt, Qt reports a turn as a tilt.
+    const bool tilted = event->angleDelta().y() == 0 && turn != 0 && !(event->modifiers() & Qt::AltModifier);
     const bool modified = event->modifiers() || event->buttons();
-    const bool zooms = (modified || Setting("Application", "UseMouseWheelZoom", 0)) && !state->Engaged();
+    const bool zooms =
+        (modified || Setting("Application", "UseMouseWheelZoom", 0)) && !state->Engaged() && !tilted;
     // Some drivers also give pixels for the whole notches of a wheel.
     if (!zooms && !event->pixelDelta().isNull() && (turn == 0 || turn % Notch != 0)) {
         ScrollBy(view, -view.Scaled(event->pixelDelta().x()), -view.Scaled(event->pixelDelta().y()));
@@ -311,8 +314,8 @@ void TForm2::wheelEvent(QWheelEvent* event)
         return;
     }
     const int way = view.Scaled(-5 * notches);
-    const bool sideways = view.horizontalScrollBar()->isVisible() &&
-                          position.y() / view.Scale() > view.height() - 20 - view.viewport()->height() * 0.1;
+    const bool low = position.y() / view.Scale() > view.height() - 20 - view.viewport()->height() * 0.1;
+    const bool sideways = tilted || (low && view.horizontalScrollBar()->isVisible());
     ScrollBy(view, sideways ? way : 0, sideways ? 0 : way);
 }
 

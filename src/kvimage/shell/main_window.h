@@ -73,9 +73,10 @@ public:
     void updateLayerZoom(int index);     // one thumbnail
     void updateLayerMarkZoom(int index); // one mask thumbnail
     void updateLayerInfo(int index);     // blend mode, opacity, position
-    void updateInfo(int x, int y);       // colour and position under the pointer, view coordinates
-    void RefHistoryEnabled();            // undo and redo
-    void UpdateMenus();                  // enables what the document allows
+    // Shows the colour and the position under the pointer, which is over this document. View coordinates.
+    void updateInfo(const TForm2& document, int x, int y);
+    void RefHistoryEnabled(); // undo and redo
+    void UpdateMenus();       // enables what the document allows
 
     // view_refresh.cpp
     void SetImgZoom(double Value);

@@ -86,12 +86,11 @@ void TForm1::GetMaxZoomV(double& v) const
         v = std::max(1.0, std::floor(std::sqrt(MostPixels / pixels) - fraction) + fraction);
 }
 
-void TForm1::updateInfo(int x, int y)
+void TForm1::updateInfo(const TForm2& document, int x, int y)
 {
-    TForm2* const document = ActiveDocument();
-    if (!HasPicture(document))
+    if (!HasPicture(&document))
         return;
-    const TqzImageVcl& img = *document->qzImg;
+    const TqzImageVcl& img = *document.qzImg;
     const int X = img.GetRealX(x), Y = img.GetRealY(y), dpi = std::max(1, img.PicDPI);
     const TColor color = img.ShowBmp.Box().Contains(X, Y) ? img.ShowBmp.Color(X, Y) : clWhite;
     state->navigator->WritePointer(X, Y, dpi, color);
