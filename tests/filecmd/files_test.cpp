@@ -843,10 +843,8 @@ TEST_F(Files, AddedDocumentsBringAllTheirLayers)
     EXPECT_EQ(Image().Layers[2].nGraphic.nPenWidth, 0);
     EXPECT_EQ(Image().Layers[3].nType, lkInvert);
     EXPECT_EQ(Image().Layers[3].Mark.Width(), 40); // covers the new canvas
-    for (int layers = 3; layers > 0; --layers) {
-        main.ActiveDocument()->UnDoHistory();
-        EXPECT_EQ(Image().LayerCount, layers);
-    }
+    main.ActiveDocument()->UnDoHistory();
+    EXPECT_EQ(Image().LayerCount, 1);
 }
 
 TEST_F(Files, NewImagesFollowTheChoices)

@@ -124,13 +124,15 @@ void TForm2::DropFiles(const QStringList& files, TPoint point)
             continue;
         }
         LetWindowsPaint();
+        const int before = img.LayerCount;
         if (!Main.AddFileLayer(file)) {
             ShowError(&Main, "打开文件 " + file + " 出错！");
             continue;
         }
         const int width = img.CurrentLayer().Width(), height = img.CurrentLayer().Height();
-        PlaceLayer(std::max(0, std::min(img.PicWidth - width, place.x - width / 2)),
-                   std::max(0, std::min(img.PicHeight - height, place.y - height / 2)));
+        if (img.LayerCount == before + 1) // several would come apart
+            PlaceLayer(std::max(0, std::min(img.PicWidth - width, place.x - width / 2)),
+                       std::max(0, std::min(img.PicHeight - height, place.y - height / 2)));
         Main.SetToolCode(tcMove);
     }
     Main.SetStatus(0, "就绪");

@@ -2,6 +2,7 @@
 
 #include "docwindow/document_window.h"
 #include "docwindow/tool.h"
+#include "docwindow/transaction.h"
 #include "filecmd/choices.h"
 #include "filecmd/documents.h"
 #include "formats/layered_files.h"
@@ -15,6 +16,8 @@
 
 #include <QFileInfo>
 
+#include <numeric>
+
 namespace kvimage
 {
 constexpr uint8_t Fast = 1, HighQuality = 2; // ways to resample
@@ -23,8 +26,10 @@ static const QString AddStep = "添加图层";
 void LayersAdded(TForm2& document, int first, int count, const QString& step)
 {
     document.docchanged = true;
-    for (int i = first; i < first + count && !step.isEmpty(); ++i)
-        document.AddLayerAddHistory(step, i);
+    std::vector<int> layers(count);
+    std::iota(layers.begin(), layers.end(), first);
+    if (!step.isEmpty())
+        document.AddLayerAddMulHistory(step, layers);
     ShowChanges(document, chStack);
 }
 
@@ -137,11 +142,14 @@ bool AddFileLayers(TForm1& main, const QString& path, const QString& step)
         return false;
     const TWorking working(main, "正在粘贴...");
     TqzImageVcl& img = *document->qzImg;
+    TTransaction transaction(*document);
     const int before = img.LayerCount;
     const bool layered = IsLayered(path);
     const bool added = Attempt([&] { return layered ? AddLayered(img, path) : AddPicture(*document, path); });
-    if (added)
+    if (added) {
         LayersAdded(*document, layered ? before : img.CurrID, img.LayerCount - before, step);
+        transaction.Commit();
+    }
     return added;
 }
 

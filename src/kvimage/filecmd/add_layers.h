@@ -8,13 +8,13 @@ namespace kvimage
 class TForm1;
 class TForm2;
 
-// Call it after adding `count` layers from index `first`. Records an undo step for each, unless `step` is
+// Call it after adding `count` layers from index `first`. Records them as one undo step, unless `step` is
 // empty, and refreshes the view and the palettes.
 void LayersAdded(TForm2& document, int first, int count, const QString& step);
 // Centres the layer in the visible part of the canvas.
 void CentreOnView(const TqzImageVcl& img, TqzLayer& layer);
 
-// Adds all layers of a layered document, or any other picture as one layer. Each is an undo step of this
+// Adds all layers of a layered document, or any other picture as one layer. This is one undo step of this
 // name.
 bool AddFileLayers(TForm1& main, const QString& path, const QString& step);
 // The same for a small picture, with a message on failure; then the move tool is ready to place the layer.
