@@ -206,10 +206,14 @@ TEST_F(SizeCommands, CroppingRemovesLayersOutsideOrFailsWhole)
     Run("P7", {});
     EXPECT_EQ(Steps(), 0);
     img->SelRgn.Lx = 10;
+    img->Layers[3].nName = "current";
+    Add("P(20,20)", 10, 10);
+    Choose(3);
     const QString before = State();
     Run("P7", {});
     EXPECT_EQ(Canvas(), (TSize{20, 20}));
-    EXPECT_EQ(img->LayerCount, 2);
+    EXPECT_EQ(img->LayerCount, 3);
+    EXPECT_EQ(img->CurrentLayer().nName, "current");
     document->UnDoHistory();
     EXPECT_EQ(State(), before);
 }

@@ -227,9 +227,13 @@ void N357Click(TForm1& main)
         document.AddFileChangeHistory("裁剪图像");
         if (!img.CutoutImage())
             return false;
+        const int current = int(std::count_if(img.Layers, img.Layers + img.CurrID, [](const TqzLayer& layer) {
+            return layer.nState != lsOutside;
+        }));
         for (int i = 0; i < img.LayerCount;)
             if (img.Layers[i].nState != lsOutside || !img.RemoveLayer(i))
                 ++i;
+        img.CurrID = std::min(current, img.LayerCount - 1);
         RefAllLayerStyles(img);
         return true;
     });

@@ -5,6 +5,7 @@
 #include "model/selection.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
+#include "shell/toolbox.h"
 #include "ui/message.h"
 #include "ui/status_bar.h"
 
@@ -152,6 +153,11 @@ static void ShowLayers(TForm2& document, const TDocHistoryItem& step)
 
 static void ShowStep(TForm2& document, const TDocHistoryItem& step)
 {
+    if (step.kind == hkDocument) {
+        document.ShowGuideItems();
+        if (document.qzImg->BackType != 0)
+            document.Main.Tools().SetBackColor(document.qzImg->backColor);
+    }
     if (step.OfSelection())
         document.SelectionChanged();
     else if (step.parts == 0 || step.kind == hkName || step.kind == hkCanvas)

@@ -65,13 +65,18 @@ void TForm2::FormActivate()
     Main.UpdateZoomRct();
     Main.UpdateLayerList();
     Main.Tools().SetBackColor(img.backColor);
-    Main.Item("N414")->setChecked(img.HideCKLines);
-    Main.Item("N415")->setChecked(img.LockCKLines);
+    ShowGuideItems();
     if (Main.MaskThumbnail().DocID != DocID || !img.CurrentLayer().UseMark)
         Main.MaskThumbnail().ShowFor(nullptr);
     Main.RefHistoryEnabled();
     ShowWindowListTip(Main);
     RefCPUSIMD();
+}
+
+void TForm2::ShowGuideItems()
+{
+    Main.Item("N414")->setChecked(qzImg->HideCKLines);
+    Main.Item("N415")->setChecked(qzImg->LockCKLines);
 }
 
 void TForm2::RefCPUSIMD()

@@ -37,6 +37,7 @@ public:
     TPictureView& View() const;
     void FormShow();             // rulers by the unit chosen in the main window
     void FormActivate();         // palettes, swatches and menus follow this document
+    void ShowGuideItems();       // the ticks of hidden and locked guides
     void FormResize();           // after every change of size, zoom or rulers
     void ZoomTo(double percent); // the middle of the view stays
     void FormPaint();            // repaints composite, guides and handles
