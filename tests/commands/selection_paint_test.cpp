@@ -266,6 +266,39 @@ TEST_F(SelectionPaint, FindsAColourInFiveModes)
     RegDelValue("Application", "FindColorGreenRC");
 }
 
+TEST_F(SelectionPaint, FindingAColourKeepsWhatIsSelectedBesideTheLayer)
+{
+    main.InsertLayerFromBitmap(0, TBitmap(20, 20), "上", false);
+    Layer().lx = Layer().ly = 50;
+    Layer().Data.FillColor(clBlack);
+    const auto selected = [&](int x, int y) { return MaskIn(img->SelRgn, CanvasFrame(*img)).Row(y)[x]; };
+    for (const auto& [mode, inside] : {std::pair("Rb2", 255), {"Rb3", 0}})
+        for (const char* item : {"F2Click", "H2Click"}) {
+            SelectMask({{0, 0, 10, 10}, {50, 50, 60, 60}, {150, 80, 200, 100}});
+            img->SelRgn.nSeled = true;
+            Run(item, {mode});
+            EXPECT_EQ(selected(5, 5), 255) << item << mode;
+            EXPECT_EQ(selected(190, 90), 255) << item << mode;
+            EXPECT_EQ(selected(30, 30), 0) << item << mode;
+            EXPECT_EQ(selected(55, 55), inside) << item << mode;
+        }
+}
+
+TEST_F(SelectionPaint, AnAdjustmentLayerHasNothingToClear)
+{
+    Select(skRect, {{10, 10}, {40, 30}});
+    Layer().nType = lkInvert;
+    ExpectMessage("当前图层是“调整图层”");
+    main.RunItem("D2");
+    EXPECT_EQ(Steps(), 0);
+
+    img->SetMarkBmp(0, TBitmap(200, 100));
+    main.MaskThumbnail().ShowFor(document);
+    main.RunItem("D2");
+    EXPECT_EQ(Steps(), 1);
+    EXPECT_EQ(Layer().Mark.Color(20, 20), clBlack);
+}
+
 TEST_F(SelectionPaint, SavesAShapeIntoItsList)
 {
     Select(skRect, {{10, 10}, {40, 30}});

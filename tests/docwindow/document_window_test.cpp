@@ -1,4 +1,5 @@
 #include "docwindow/measure.h"
+#include "formats/layered_files.h"
 #include "platform/clock.h"
 #include "platform/settings.h"
 #include "shell/navigator.h"
@@ -161,7 +162,7 @@ TEST_F(DocumentWindow, KeepsItsOwnBackgroundAndDropsAnOutlineThatWasLeft)
 TEST_F(DocumentWindow, TakesDroppedFilesAsLayersOrAsDocuments)
 {
     const QTemporaryDir folder;
-    const QString file = folder.filePath("a.png");
+    QString file = folder.filePath("a.png");
     ASSERT_TRUE(TBitmap(40, 20).View().save(file));
     const auto target = std::pair(document, img);
     Open({10, 10}); // another one is active
@@ -185,6 +186,24 @@ TEST_F(DocumentWindow, TakesDroppedFilesAsLayersOrAsDocuments)
     ExpectMessage("打开文件 ");
     drop(195, 50);
     EXPECT_EQ(img->LayerCount, 2);
+
+    // The layers of a document stay together, and one step takes all of them.
+    const auto layered = std::make_unique<TqzImageVcl>();
+    layered->CreatePicLayers(true, clWhite, 24, 40, 20);
+    layered->AddLayerFromBitmap(TBitmap(10, 10));
+    layered->MoveLayer(1, 5, 3, false);
+    file = folder.filePath("a.kvl");
+    ASSERT_TRUE(SaveTokvlFileWithZlib(*layered, file));
+    const int steps = Steps();
+    Choose(0);
+    drop(195, 50);
+    ASSERT_EQ(img->LayerCount, 4);
+    EXPECT_EQ(img->Layers[3].lx - img->Layers[2].lx, 5);
+    EXPECT_EQ(img->Layers[3].ly - img->Layers[2].ly, 3);
+    EXPECT_EQ(Steps(), steps + 1);
+    document->UnDoHistory();
+    EXPECT_EQ(img->LayerCount, 2);
+    EXPECT_EQ(img->CurrID, 0);
 }
 
 TEST_F(DocumentWindow, AnOpenCurveEndsOnItsOwnLayer)
@@ -370,6 +389,10 @@ TEST_F(DocumentWindow, SnapsToCentresAndLayers)
         img->AddLayerFromBitmap(TBitmap(40, 24));
         img->MoveLayer(img->CurrID, place.x, place.y, false);
     }
+    img->AddLayerFromBitmap(TBitmap(40, 24));
+    img->MoveLayer(img->CurrID, 100, 60, false);
+    img->Layers[3].nType = lkInvert;
+    img->CurrID = 2;
     img->Layers[0].nShow = false;
     img->SelRgn = {};
     img->SelRgn.nRgn = TBitmap(20, 20, 8);
@@ -386,6 +409,7 @@ TEST_F(DocumentWindow, SnapsToCentresAndLayers)
         {&TGuideOptions::AlignDoc, false, &TForm2::ApplyCKLineSel, {175, 3}, {180, 0}},
         {&TGuideOptions::AlignLayer, false, &TForm2::ApplyCKLineLayer, {64, -12}, {60, -14}},
         {&TGuideOptions::AlignLayer, false, &TForm2::ApplyCKLineLayer, {157, 74}, {157, 74}}, // a hidden one
+        {&TGuideOptions::AlignLayer, false, &TForm2::ApplyCKLineLayer, {97, 58}, {97, 58}},   // an adjustment
         {&TGuideOptions::AlignLayer, true, &TForm2::ApplyCKLineLayer, {22, 70}, {19, 70}},
         {&TGuideOptions::AlignLayer, false, &TForm2::ApplyCKLineSel, {43, 70}, {40, 70}}, // the current one
     };
@@ -412,8 +436,10 @@ TEST_F(DocumentWindow, KeepsTheMiddleOfTheViewAtAnotherZoom)
 
 TEST_F(DocumentWindow, ZoomsAroundThePointerAndScrollsWithoutAKey)
 {
+    bool tilt = false;
     const auto wheel = [&](int angle, QPoint at, bool key, QPoint pixels = {}) {
-        QWheelEvent event(at, document->View().viewport()->mapToGlobal(at), pixels, {0, angle}, {},
+        QWheelEvent event(at, document->View().viewport()->mapToGlobal(at), pixels,
+                          tilt ? QPoint(angle, 0) : QPoint(0, angle), {},
                           key ? Qt::ControlModifier : Qt::NoModifier, Qt::NoScrollPhase, false);
         QCoreApplication::sendEvent(document->View().viewport(), &event);
     };
@@ -437,6 +463,12 @@ TEST_F(DocumentWindow, ZoomsAroundThePointerAndScrollsWithoutAKey)
     EXPECT_EQ(document->View().Position(), (TPoint{0, 5}));
     wheel(-30, {10, 10}, false, {-4, -7});
     EXPECT_EQ(document->View().Position(), (TPoint{4, 12}));
+    tilt = true;
+    for (const bool key : {false, true})
+        wheel(-120, {10, 10}, key);
+    EXPECT_EQ(document->View().Position(), (TPoint{14, 12}));
+    EXPECT_EQ(img->ZoomValue, 16);
+    tilt = false;
 
     document->View().ScrollTo(1000, 500);
     const QPoint pointer(200, 150);

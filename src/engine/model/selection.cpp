@@ -135,6 +135,21 @@ TSelRgn SelectionOn(const TqzImageVcl& img, int index)
     return made;
 }
 
+bool KeepBeside(TSelRgn& sel, const TSelRgn& old)
+{
+    return Attempt([&] {
+        const TRect frame = MaskFrame(sel), area = United(frame, SelectedBox(old.nRgn).Moved(old.Lx, old.Ly));
+        if (area == frame)
+            return true;
+        TkvBitmapEx mask = MaskIn(old, area);
+        TCanvas(mask).Draw(frame.left - area.left, frame.top - area.top, sel.nRgn);
+        sel.nRgn = std::move(mask);
+        sel.Lx = area.left;
+        sel.Ly = area.top;
+        return true;
+    });
+}
+
 void Replace(TSelRgn& sel, TSelRgn made)
 {
     made.nSeled = sel.nSeled;

@@ -29,7 +29,7 @@ class TForm21 : public TDialog
 public:
     TForm21(TForm2& document, bool byhue)
         : TDialog(&document.Main, byhue ? "根据色相查找颜色" : "根据三原色查找颜色"), document(document),
-          img(*document.qzImg), byhue(byhue), oldselbmp(OldMask(img))
+          img(*document.qzImg), byhue(byhue), oldselection(img.SelRgn), oldselbmp(OldMask(img))
     {
         setObjectName("TForm21");
         PBColor1 = Named(new TPBColor(this, document.Main.ToolOptions().ForeColor), "PBColor1");
@@ -76,7 +76,9 @@ public:
         constexpr std::array Combine{&TqzImageVcl::AddBitmapToSel, &TqzImageVcl::DelBitmapToSel,
                                      &TqzImageVcl::OverLopToSel, &TqzImageVcl::DelOldBitmapToSel};
         img.SelRgn.nSeled = true;
-        return (img.*Combine[modes->checkedId() - smAdd])(oldselbmp) && img.RefRgnPts();
+        const bool keeps = modes->checkedId() == smAdd || modes->checkedId() == smSubtract;
+        return (img.*Combine[modes->checkedId() - smAdd])(oldselbmp) &&
+               (!keeps || KeepBeside(img.SelRgn, oldselection)) && img.RefRgnPts();
     }
 
     void Preview()
@@ -163,7 +165,8 @@ private:
     TForm2& document;
     TqzImageVcl& img;
     const bool byhue;
-    const TBitmap oldselbmp;
+    const TSelRgn oldselection;
+    const TBitmap oldselbmp; // its mask in the frame of the layer
     TPBColor* PBColor1;
     QCheckBox* Ck1;
     TSpinEdit *tolerances[3], *SpinEdit4, *SpinEdit5;

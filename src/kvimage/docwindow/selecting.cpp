@@ -2,6 +2,7 @@
 
 #include "docwindow/document_window.h"
 #include "model/selection.h"
+#include "platform/memory.h"
 #include "ui/cursors.h"
 #include "ui/picture_view.h"
 
@@ -91,12 +92,14 @@ void TSelectTool::JoinMask(TForm2& document, TSelMode mode, TSelRgn made)
         &TqzImageVcl::DelOldBitmapToSel};
     TqzImageVcl& img = *document.qzImg;
     const bool combines = existed && mode != smNew;
-    const TBitmap old = combines ? MaskIn(img.SelRgn, MaskFrame(made)) : TkvBitmapEx();
+    const TSelRgn before = combines ? img.SelRgn : TSelRgn();
     Record(document);
     Replace(img.SelRgn, std::move(made));
     img.SelRgn.nSeled = true;
-    if (combines && !(img.*Operations[mode])(old))
-        throw std::bad_alloc();
+    if (combines)
+        RequireMemory((img.*Operations[mode])(MaskIn(before, MaskFrame(img.SelRgn))));
+    if (combines && (mode == smAdd || mode == smSubtract))
+        RequireMemory(KeepBeside(img.SelRgn, before));
     document.SelectionChanged();
 }
 
