@@ -189,6 +189,21 @@ TEST_F(Batches, ResizingKeepsFormatPaletteAndAlpha)
     EXPECT_EQ(padded.Color(0, 10), ColorOf(255, 204, 204));
 }
 
+TEST_F(Batches, ResizingACutOutLeavesNoRim)
+{
+    TBitmap cutout(80, 40, 32);
+    for (int y = 0; y < 40; ++y)
+        std::fill_n(cutout.Pixels32(y) + 20, 40, TPixel32{0, 0, 200, 255});
+    files.clear();
+    Write("cutout.png", WritePng(cutout));
+    Run("N423", "SpinEdit1=30");
+    const TBitmap small = Result("缩放后的图像文件/cutout.png");
+    for (int x = 0; x < 24; ++x) {
+        const TPixel32 pixel = small.Pixels32(6)[x];
+        EXPECT_EQ(WithoutAlpha(pixel), pixel.a ? TPixel(0, 0, 200) : TPixel(255, 255, 255)) << x;
+    }
+}
+
 TEST_F(Batches, TextLogoAndFrameLandOnEachPicture)
 {
     Run("N424", "Cb2=2 SpinEdit2=0",

@@ -1,6 +1,7 @@
 // One rule for all commands: the colour under a clear pixel changes nothing that is seen, and neither does
 // the place of a layer on the canvas.
 
+#include "docwindow/tool_codes.h"
 #include "formats/exchange.h"
 #include "platform/numbers.h"
 #include "support/golden.h"
@@ -59,23 +60,27 @@ protected:
         document->History().HistoryCurID = -1;
         Choose(1);
     }
-    // What the item makes of all layers, as the user sees them.
+    // What the user sees of all layers.
+    std::vector<TPlanes> Seen() const
+    {
+        std::vector<TPlanes> planes;
+        for (int i = 0; i < img->LayerCount; ++i) {
+            planes.push_back({img->Layers[i].Data, img->Layers[i].mark8});
+            auto& [colors, alpha] = planes.back();
+            for (int y = 0; y < colors.Height(); ++y)
+                for (int x = 0; x < colors.Width(); ++x)
+                    if (alpha.Row(y)[x] == 0)
+                        colors.Pixels(y)[x] = {};
+        }
+        return planes;
+    }
     std::vector<TPlanes> Results(QAction& item, const TCutOut& cutout, bool selected)
     {
         Begin(cutout, selected);
         if (item.isEnabled())
             item.trigger();
         document->clearmvsh();
-        std::vector<TPlanes> results;
-        for (int i = 0; i < img->LayerCount; ++i) {
-            results.push_back({img->Layers[i].Data, img->Layers[i].mark8});
-            auto& [colors, alpha] = results.back();
-            for (int y = 0; y < colors.Height(); ++y)
-                for (int x = 0; x < colors.Width(); ++x)
-                    if (alpha.Row(y)[x] == 0)
-                        colors.Pixels(y)[x] = {};
-        }
-        return results;
+        return Seen();
     }
 };
 
@@ -163,6 +168,38 @@ TEST_F(HiddenColors, HaveNoSayInAnyCommand)
         }
     }
     EXPECT_GT(changed, 200);
+}
+
+TEST_F(HiddenColors, HaveNoSayInHandlesAndWarps)
+{
+    const auto drag = [this](int tool) {
+        main.SetToolCode(tool);
+        Drag({22, 20}, {30, 28});
+    };
+    const std::function<void()> uses[] = {
+        [&] {
+            document->ReSetSelrgn(true);
+            Drag({48, 46}, {39, 37});
+        },
+        [&] {
+            document->ReSetLayerSizeV();
+            Drag({48, 46}, {39, 37});
+        },
+        [&] { drag(tcShrink); },
+        [&] { drag(tcExpand); },
+    };
+    for (const auto& use : uses) {
+        std::vector<TPlanes> results[2];
+        for (const bool otherhidden : {false, true}) {
+            Begin({{9, 7}, otherhidden}, true);
+            document->ZoomTo(100);
+            use();
+            document->clearmvsh();
+            EXPECT_GT(Steps(), 0);
+            results[otherhidden] = Seen();
+        }
+        EXPECT_EQ(Difference(results[0], results[1]), "") << &use - uses;
+    }
 }
 
 // Erased parts can be brought back after a filter, too.
