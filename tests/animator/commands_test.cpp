@@ -1,6 +1,7 @@
 #include "animation/gif_files.h"
 #include "animation/pictures.h"
 #include "animator/animator_test.h"
+#include "animator/gif_player.h"
 #include "codecs/bmp.h"
 #include "codecs/png.h"
 #include "platform/files.h"
@@ -299,7 +300,7 @@ TEST_F(Commands, DeleteOneFrameAfterEveryTwo)
     EXPECT_THAT(DelaysOf(Amn()), ElementsAre(10, 20, 40, 50, 70));
 }
 
-TEST_F(Commands, PropertiesChangeWithoutSnapshot)
+TEST_F(Commands, PropertiesOfManyFramesTakeASnapshotButTheLoopCountNone)
 {
     TForm2& document = Open(Numbered(3));
     Click("N49Click", {With({{"SpinEdit2", 2}, {"CheckBox1", true}, {"Edit1", "0.125"}, {"Ck2", true}})});
@@ -314,7 +315,46 @@ TEST_F(Commands, PropertiesChangeWithoutSnapshot)
     EXPECT_THAT(DelaysOf(Amn()), ElementsAre(10, 12, 12));
     EXPECT_TRUE(Amn().Frames[0].nTransparent && !Amn().Frames[1].nTransparent);
     EXPECT_EQ(Amn().FrameLoopCnt, 1);
-    EXPECT_TRUE(document.docchanged && !document.UnDoHistory());
+    EXPECT_TRUE(document.docchanged);
+    EXPECT_EQ(document.History.Files().size(), 2);
+}
+
+// Each frame shows one figure on a white ground, and hides the one before.
+TEST_F(Commands, AGroundThatTurnsClearUncoversNoOtherFrame)
+{
+    const int figures[] = {0x0000FF, 0x00FF00, 0xFF0000};
+    const auto animation = [&] {
+        TAnimation amn{3, 2};
+        for (int i = 0; i < 3; ++i) {
+            TBitmap picture(3, 2);
+            picture.Pixels(1)[i] = PixelOf(figures[i]);
+            amn.AddBmp(std::move(picture), 10).nDisposal = dmNone;
+        }
+        return amn;
+    };
+    const auto expectalone = [&] {
+        const TPlayedGif played = PlayedGif(Path("a.gif"));
+        for (int i = 0; i < 3; ++i)
+            for (int x = 0; x < 3; ++x)
+                EXPECT_EQ(played.Screens[i].Pixels[3 + x] >= 0, x == i) << i << ' ' << x;
+    };
+    Open(animation());
+    Click("N49Click", {With({{"CheckBox2", true}, {"Ck2", true}})});
+    WriteAnimation(Amn(), Path("a.gif"));
+    expectalone();
+
+    TForm2& document = Open(animation());
+    QWidget& panel = Control<QWidget>(main, "FramePanel");
+    for (int i = 0; i < 3; ++i) {
+        document.Select(i);
+        Amn().Selected().nBackColor = {i, 1}; // the figure would turn clear
+        Control<QCheckBox>(panel, "Ck2").click();
+        document.ArmColorPick();
+        QTest::mousePress(&Control<QWidget>(document, "Image2"), Qt::LeftButton, {}, {0, 0});
+    }
+    EXPECT_EQ(document.History.Files().size(), 5);
+    WriteAnimation(Amn(), Path("a.gif"));
+    expectalone();
 }
 
 TEST_F(Commands, ThatChangeNothingRecordNoStep)

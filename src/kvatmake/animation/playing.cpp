@@ -360,6 +360,7 @@ bool TPlayer::BuildsOnOthers(const TAnimation& amn, int index)
 
 void StorePicture(TAmnrcd& frame, TShown picture)
 {
+    const auto [left, top] = frame.nBackColor;
     frame.nTransparent = false;
     if (!picture.Clear.Empty()) {
         const TPixel old = PixelOf(picture.Key);
@@ -375,6 +376,8 @@ void StorePicture(TAmnrcd& frame, TShown picture)
                     frame.nTransparent = true;
                     frame.nBackColor = {x, y};
                 }
+        if (picture.Clear.Box().Contains(left, top) && picture.Clear.Row(top)[left])
+            frame.nBackColor = {left, top};
     }
     frame.nBmp = std::move(picture.Colors);
 }
@@ -426,6 +429,15 @@ TAmnrcd& AddMade(TAnimation& amn, const TSeen& source, TShown picture, int delay
     frame.MoveTo(source.Place);
     frame.Alone = frame.nTransparent;
     return frame;
+}
+
+void KeepHiding(const TAnimation& before, TAnimation& amn)
+{
+    TPlayer oldplayer, player;
+    for (int i = 1; i < amn.FrameCnt(); ++i)
+        if (LookOf(amn.Frames[i]) != LookOf(before.Frames[i]) && !oldplayer.BuildsOnOthers(before, i) &&
+            player.BuildsOnOthers(amn, i))
+            amn.Frames[i].Alone = true;
 }
 
 void KeepPlaying(const TAnimation& before, TAnimation& amn, const TWork& work)

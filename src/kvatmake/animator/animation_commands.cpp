@@ -1,6 +1,7 @@
 // Commands on the animation as a whole.
 
 #include "animation/pictures.h"
+#include "animation/playing.h"
 #include "animation/slimming.h"
 #include "animator/commands.h"
 #include "animator/dialog_parts.h"
@@ -138,8 +139,10 @@ static void N49Click(TForm2& document)
     TForm17 dialog(&document.Main, document.Amn.FrameCnt());
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
-    dialog.Apply(document.Amn);
-    document.Changed();
+    ChangeAnimation(document, [&](TAnimation& amn) {
+        dialog.Apply(amn);
+        KeepHiding(document.Amn, amn);
+    });
 }
 
 // Animation > Properties

@@ -1,6 +1,7 @@
 #include "animator/document_window.h"
 
 #include "animation/pictures.h"
+#include "animation/playing.h"
 #include "animator/commands.h"
 #include "animator/file_commands.h"
 #include "animator/main_window.h"
@@ -102,9 +103,11 @@ bool TForm2::eventFilter(QObject* watched, QEvent* event)
         const QPoint at = static_cast<QMouseEvent*>(event)->pos();
         picking = false;
         Image2->unsetCursor();
-        Amn.Selected().nBackColor = {at.x(), at.y()};
-        Amn.Selected().nTransparent = true;
-        Changed();
+        ChangeAnimation(*this, [&](TAnimation& amn) {
+            amn.Selected().nBackColor = {at.x(), at.y()};
+            amn.Selected().nTransparent = true;
+            KeepHiding(Amn, amn);
+        });
     } else if (event->type() == QEvent::MouseButtonRelease &&
                static_cast<QMouseEvent*>(event)->button() == Qt::RightButton) {
         Main.PopupMenu("FrameMenu")->popup(QCursor::pos());

@@ -1,5 +1,6 @@
 #include "animator/frame_panel.h"
 
+#include "animation/playing.h"
 #include "animator/commands.h"
 #include "animator/frame_strip.h"
 #include "ui/dialog.h"
@@ -42,7 +43,14 @@ TFramePanel::TFramePanel(TForm1& main, TFrameStrip& strip)
     connect(Cb2, &QComboBox::activated, this,
             [this](int item) { Store(&TAmnrcd::nPal, TPaletteKind(item)); });
     connect(Ck1, &QCheckBox::toggled, this, [this](bool on) { Store(&TAmnrcd::nKSFS, on); });
-    connect(Ck2, &QCheckBox::toggled, this, [this](bool on) { Store(&TAmnrcd::nTransparent, on); });
+    connect(Ck2, &QCheckBox::toggled, this, [&main](bool on) {
+        TForm2* const document = main.ActiveDocument();
+        if (document && document->Amn.Selected().nTransparent != on)
+            ChangeAnimation(*document, [&](TAnimation& amn) {
+                amn.Selected().nTransparent = on;
+                KeepHiding(document->Amn, amn);
+            });
+    });
     for (const auto& [spin, field] :
          {std::pair(SpinEdit1, &TAmnrcd::nLeft), std::pair(SpinEdit2, &TAmnrcd::nTop)})
         connect(spin, &TSpinEdit::Changed, this, [this, spin, field] {

@@ -221,8 +221,11 @@ bool TRoundTrip::TakeBack()
         TAmnrcd& frame = amn.Frames[FrameIndex()];
         TBitmap picture;
         RequireMemory(LoadImageFile(EditFileName(), picture));
-        frame.nKSFS = GetKSFS(picture);
+        const TFramePicture sent = frame.nBmp;
         StorePicture(frame, ShownOf(picture, frame.nTransparent ? frame.KeyColor() : clWhite));
+        if (frame.nBmp != sent)
+            frame.nKSFS = GetKSFS(picture);
+        KeepHiding(document->Amn, amn);
     });
 }
 
