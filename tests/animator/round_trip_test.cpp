@@ -1,128 +1,14 @@
 #include "animation/gif_files.h"
 #include "animator/animator_test.h"
+#include "animator/fake_editor.h"
 #include "animator/gif_player.h"
 #include "animator/round_trip.h"
 #include "animator/start.h"
-#include "codecs/bmp.h"
-#include "codecs/pictures.h"
-#include "link/exchange.h"
 #include "platform/memory.h"
 #include "platform/settings.h"
 #include "ui/web.h"
 
 using namespace kvatmake;
-
-namespace
-{
-QString Exchange()
-{
-    return GetTempDir() + "IMG_EDIT.bmpt";
-}
-
-// Another program in this process. Its socket goes under another number, since programs do not find
-// themselves.
-class TStandIn
-{
-public:
-    TStandIn(const QString& process, const QString& caption, std::function<int(int, int)> answer)
-        : path(GetTempDir() + "link/" + process), link({"TForm1", caption, {}}, {std::move(answer), {}, {}})
-    {
-        const QString own = GetTempDir() + "link/" + QString::number(QCoreApplication::applicationPid());
-        for (const char* part : {"", ".window"})
-            EXPECT_EQ(rename(qPrintable(own + part), qPrintable(path + part)), 0);
-    }
-    ~TStandIn()
-    {
-        QFile::remove(path + ".window");
-        QFile::remove(path);
-    }
-
-private:
-    const QString path;
-    TLink link;
-};
-
-// An editor whose user has one thing in mind.
-class TFakeEditor
-{
-public:
-    using TEdit = std::function<void(TBitmap& picture)>;
-
-    explicit TFakeEditor(
-        TEdit edit = [](TBitmap& picture) { picture.Fill(0xFF); }, const QString& process = "1")
-        : Edit(std::move(edit)),
-          window(process, EditorCaptionPart, [this](int w, int l) { return Answer(w, l); })
-    {
-    }
-
-    void Save() const
-    {
-        TBitmap picture = ReadPicture(Exchange()).value().Bitmap;
-        Edit(picture);
-        EXPECT_TRUE(ReplaceFile(Exchange(), WriteBmp(picture)));
-    }
-
-    TEdit Edit;
-    bool Holds = false, Busy = false;
-    int Opened = 0;
-
-private:
-    int Answer(int wParam, int lParam)
-    {
-        if (Busy)
-            return 0;
-        if (wParam == 100 && lParam == 100) {
-            Holds = true;
-            ++Opened;
-        }
-        if (wParam == 100 && lParam == 200) {
-            if (!Holds)
-                return 0;
-            if (Edit)
-                Save();
-            Holds = false;
-        }
-        return lParam == 300 && Holds ? 0 : MessageDone;
-    }
-
-    TStandIn window;
-};
-
-TPixel32 Opaque(TColor color)
-{
-    return {BlueOf(color), GreenOf(color), RedOf(color), 255};
-}
-
-template <class F> void ForPixels(TBitmap& picture, F change)
-{
-    for (int y = 0; y < picture.Height(); ++y)
-        for (int x = 0; x < picture.Width(); ++x)
-            change(picture.Pixels32(y)[x], x, y);
-}
-
-TFakeEditor::TEdit Paint(TColor color, int width = 100)
-{
-    return [=](TBitmap& picture) {
-        ForPixels(picture, [&](TPixel32& pixel, int x, int) {
-            if (x < width)
-                pixel = Opaque(color);
-        });
-    };
-}
-
-// As the editor's user sees them: 0xRRGGBB, or -1 for clear.
-std::vector<int> Seen(const TBitmap& picture)
-{
-    std::vector<int> colors;
-    for (int y = 0; y < picture.Height(); ++y)
-        for (int x = 0; x < picture.Width(); ++x) {
-            const TPixel32 p = picture.Pixels32(y)[x];
-            const auto onwhite = [&](int part) { return (part * p.a + 255 * (255 - p.a) + 127) / 255; };
-            colors.push_back(p.a < 128 ? -1 : onwhite(p.r) << 16 | onwhite(p.g) << 8 | onwhite(p.b));
-        }
-    return colors;
-}
-}
 
 class RoundTrip : public AnimatorTest
 {
@@ -293,6 +179,42 @@ TEST_F(RoundTrip, AFrameThatTheEditorKeepsIsUnsavedWork)
     EXPECT_TRUE(HasUnsavedWork(main));
     EXPECT_EQ(document.Amn.Frames[0].nBmp->Color(0, 0), TColor(10));
     document.docchanged = false;
+}
+
+TEST_F(RoundTrip, AnAnimationStaysOpenUntilItsFrameIsBackOrGivenUp)
+{
+    TFakeEditor editor(Paint(10));
+    for (const bool givenup : {false, true}) {
+        TForm2& document = Open(Numbered(2));
+        SendTo(editor);
+        editor.Busy = true; // under a dialog, or on a full disk
+        EXPECT_FALSE(document.close());
+        EXPECT_FALSE(main.close());
+        editor.Busy = false;
+        editor.Holds = !givenup;
+        EXPECT_TRUE(document.close());
+        EXPECT_EQ(messages.size(), 1) << "the changed frame is to be saved";
+    }
+}
+
+TEST_F(RoundTrip, AnEditorThatHangsFreezesNothing)
+{
+    TForm2& document = Open(Numbered(2));
+    TFakeEditor editor;
+    SendTo(editor);
+    const QString socket = GetTempDir() + "link/1";
+    QFile::remove(socket);
+    QLocalServer silent;
+    ASSERT_TRUE(silent.listen(socket));
+    Click("J1Click");
+    answer = QMessageBox::No;
+    EXPECT_FALSE(document.close());
+    answer = QMessageBox::Yes;
+    EXPECT_TRUE(document.close());
+    EXPECT_EQ(messages[0], "《Korvane图像处理系统》没有响应。");
+    EXPECT_EQ(messages[2],
+              "《Korvane图像处理系统》没有响应，无法取回正在编辑的帧。是否放弃该帧的修改并继续关闭？");
+    EXPECT_EQ(messages.size(), 3);
 }
 
 TEST_F(RoundTrip, AnotherCopyTakesItsFrameBackFirst)

@@ -192,6 +192,11 @@ bool IsIdle(const TLinkedWindow& window)
     return !Ask(window, {"read"}, 200).isEmpty();
 }
 
+bool IsResponding(const TLinkedWindow& window)
+{
+    return !Ask(window, {"read"}, 5000).isEmpty();
+}
+
 int SendCustomMessage(const TLinkedWindow& window, int wParam, int lParam)
 {
     return Ask(window, {"message", QString::number(wParam), QString::number(lParam)}).value(1).toInt();

@@ -51,6 +51,9 @@ bool MarkerExists(const QString& marker);
 bool IsRunning(const TLinkedWindow& window);
 // False while the other program is at work: whatever else it is asked, it answers only at the end.
 bool IsIdle(const TLinkedWindow& window);
+// False when the other program hangs: it gives no answer for some seconds. The functions below would wait for
+// it without end.
+bool IsResponding(const TLinkedWindow& window);
 
 // These wait for the other program's answer, and return 0, an empty text or false when it cannot be reached.
 // Meanwhile windows paint and timers run; the user's input waits.

@@ -20,6 +20,7 @@ namespace kvatmake
 namespace
 {
 const QString NoEditor = "未找到《Korvane图像处理系统》。";
+const QString EditorHangs = "《Korvane图像处理系统》没有响应";
 
 std::optional<TLinkedWindow> FindKvImageWnd()
 {
@@ -54,13 +55,17 @@ std::pair<QDateTime, qint64> Stamp()
 }
 
 // The editor holds one frame at a time. Other copies of this program take theirs back first.
-bool HaveOthersTheirFrame()
+bool HaveOthersTheirFrame(QWidget* parent)
 {
     return !QFile::exists(EditFileName()) ||
-           std::ranges::all_of(LinkedWindows(), [](const TLinkedWindow& window) {
-               return !window.Caption.contains(MakerCaptionPart) ||
-                      window.Process == QCoreApplication::applicationPid() ||
-                      SendCustomMessage(window, 100, 200) == MessageDone;
+           std::ranges::all_of(LinkedWindows(), [parent](const TLinkedWindow& window) {
+               if (!window.Caption.contains(MakerCaptionPart) ||
+                   window.Process == QCoreApplication::applicationPid())
+                   return true;
+               if (IsResponding(window))
+                   return SendCustomMessage(window, 100, 200) == MessageDone;
+               ShowError(parent, "《Korvane动画制作》没有响应。");
+               return false;
            });
 }
 }
@@ -95,14 +100,15 @@ void TRoundTrip::EditFrame()
 {
     if (state == Starting || state == Asking)
         return;
-    if (!Recall()) {
-        ActivateWindow(editor);
-        return;
-    }
-    const auto window = FindKvImageWnd();
+    const bool back = Recall();
+    const auto window = back ? FindKvImageWnd() : std::optional(editor);
+    if (back)
+        hangs = window && !IsResponding(*window);
+    if (hangs)
+        return ShowError(&main, EditorHangs + "。");
     // An editor under a dialog takes nothing.
     const bool free =
-        HaveOthersTheirFrame() && (!window || SendCustomMessage(*window, 101, 1) == MessageDone);
+        back && HaveOthersTheirFrame(&main) && (!window || SendCustomMessage(*window, 101, 1) == MessageDone);
     if (TForm2* const animation = main.ActiveDocument(); animation && free)
         Send(*animation);
     else if (window)
@@ -177,10 +183,21 @@ bool TRoundTrip::Recall()
 
 bool TRoundTrip::MayClose(const TForm2& animation)
 {
-    if (document != &animation)
+    if (document != &animation || Recall())
         return true;
-    Recall();
-    return state != Asking;
+    if (state == Starting)
+        return !Changed(); // what the user painted is on its way back to the editor
+    if (state == Asking)
+        return false;
+    if (!hangs) {
+        ActivateWindow(editor);
+        return false;
+    }
+    main.Activate(*document);
+    if (!Confirms(&main, EditorHangs + "，无法取回正在编辑的帧。是否放弃该帧的修改并继续关闭？"))
+        return false;
+    End();
+    return true;
 }
 
 // Asks the editor for the picture. False while it keeps that: it is asked again each second that the user is
@@ -200,11 +217,13 @@ bool TRoundTrip::Fetch(bool patient)
         state = Outside;
         Timer1.start(1000);
     });
+    const bool answers = patient ? IsResponding(editor) : IsIdle(editor);
     // The user may have closed the picture there, and saved it before.
-    const bool returned =
-        (patient || IsIdle(editor)) && (SendCustomMessage(editor, 100, 200) == MessageDone ||
-                                        SendCustomMessage(editor, 100, 300) == MessageDone);
-    if (!returned && IsRunning(editor))
+    const bool returned = answers && (SendCustomMessage(editor, 100, 200) == MessageDone ||
+                                      SendCustomMessage(editor, 100, 300) == MessageDone);
+    const bool keeps = !returned && IsRunning(editor);
+    hangs = keeps && !answers;
+    if (keeps)
         return false;
     if (Changed() && !TakeBack()) {
         document->docchanged = true; // or the animation could close without a question

@@ -24,7 +24,7 @@ public:
     void FetchOnReturn();
     // Takes it back at once, and waits for an editor at work. False when the editor does not give it.
     bool Recall();
-    // Takes back a frame of this animation. False while the editor's answer is still to come.
+    // Takes back a frame of this animation. False while the editor keeps it, and then shows the editor.
     bool MayClose(const TForm2& animation);
 
 protected:
@@ -56,6 +56,7 @@ private:
     uint64_t serial = 0;                       // of its picture
     std::pair<QDateTime, qint64> EditFileDate; // and size, as the file was sent
     TLinkedWindow editor;                      // takes it; only its process is known until it has started
+    bool hangs = false;                        // the editor gave no answer when it was last asked
     QDeadlineTimer deadline;                   // for the start
 };
 }

@@ -30,7 +30,10 @@ static void StartOrOffer(TForm1& main, const QString& program, const QString& pa
 // Tools > Animation maker
 static void N247Click(TForm1& main)
 {
-    if (const auto window = FindLinkedWindow("TForm1", MakerCaptionPart))
+    const auto window = FindLinkedWindow("TForm1", MakerCaptionPart);
+    if (window && !IsResponding(*window))
+        ShowError(&main, "《Korvane动画制作》没有响应。");
+    else if (window)
         ActivateWindow(*window);
     else if (!Start(main, ProgramPath() + "kvatmake"))
         ShowError(&main, "未找到《Korvane动画制作》！");
