@@ -111,6 +111,26 @@ TEST_F(Exchange, AFrameGoesBackAsItIsSeen)
         }
 }
 
+// To keep a copy of it, the user saves the frame under another name.
+TEST_F(Exchange, ACopyOfAFrameDoesNotCutItsWayBack)
+{
+    Write(frame);
+    Send(100, 100);
+    main.ActiveDocument()->qzImg->Layers[0].Data.FillColor(ColorOf(250, 3, 7));
+    main.ActiveDocument()->qzImg->UpdateShowBmp();
+    main.ActiveDocument()->docchanged = true;
+    DialogAnswer = [&](QDialog& dialog) {
+        if (auto* const file = dynamic_cast<QFileDialog*>(&dialog))
+            file->selectFile(folder.filePath("copy.kvl"));
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("A2");
+    EXPECT_TRUE(QFile::exists(folder.filePath("copy.kvl")));
+    EXPECT_TRUE(main.ActiveDocument()->docchanged);
+    EXPECT_EQ(Send(100, 200), 100);
+    EXPECT_EQ(ReadPicture(frame)->Bitmap.Color(3, 3), ColorOf(250, 3, 7));
+}
+
 TEST_F(Exchange, ReceivedFilesOpenOrWaitToBeSaved)
 {
     mailbox = Write(folder.filePath("photo.BMP"));

@@ -297,9 +297,11 @@ TForm1::TSaved Run(TSaveJob& job)
 TForm1::TSaved RunUnderNewName(TSaveJob& job, const QString& wanted)
 {
     TFileDialog dialog(&job.Main, "另存为", SaveTypes(), QFileDialog::AcceptSave);
-    const QString caption = job.Document.Caption(), extension = wanted.isEmpty() ? "kvl" : wanted;
-    dialog.SetFileName(job.Document.File().isEmpty() ? caption + '.' + extension
-                                                     : WithExtension(caption, extension));
+    const QString file = job.Document.File(), extension = wanted.isEmpty() ? "kvl" : wanted;
+    // A frame lies in the temporary folder, where a copy would soon be gone.
+    const QString caption = IsExchangeFile(file) ? UnnamedCaption(job.Document) : job.Document.Caption();
+    dialog.SetFileName(file.isEmpty() || IsExchangeFile(file) ? caption + '.' + extension
+                                                              : WithExtension(caption, extension));
     if (ShowDialog(dialog) != QDialog::Accepted)
         return TForm1::Cancelled;
     job.Path = dialog.FileName();
@@ -313,9 +315,17 @@ TForm1::TSaved RunUnderNewName(TSaveJob& job, const QString& wanted)
     return saved;
 }
 
+// The animation maker deletes the file of a frame when it no longer waits for it.
+void ForgetLostFrame(TForm2& document)
+{
+    if (IsExchangeFile(document.File()) && !QFile::exists(document.File()))
+        document.SetUnnamed(UnnamedCaption(document));
+}
+
 TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
 {
     main.BeforeCommand();
+    ForgetLostFrame(document);
     TForm108 format(&main);
     if (ShowDialog(format) != QDialog::Accepted)
         return TForm1::Cancelled;
@@ -323,7 +333,8 @@ TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
     TSaveJob job{main, document};
     const TForm1::TSaved saved =
         RunUnderNewName(job, other ? ExtensionOf(document.File()) : format.Extension());
-    if (saved == TForm1::Written) {
+    // What is saved of an awaited frame is a copy.
+    if (saved == TForm1::Written && !IsExchangeFile(document.File())) {
         document.SetFile(job.Path);
         document.docchanged = false;
     }
@@ -334,9 +345,7 @@ TForm1::TSaved SaveAs(TForm1& main, TForm2& document)
 TForm1::TSaved TForm1::SaveDocument(TForm2& document)
 {
     document.FinishTool();
-    // The animation maker deletes the file of a frame when it no longer waits for it.
-    if (IsExchangeFile(document.File()) && !QFile::exists(document.File()))
-        document.SetUnnamed(UnnamedCaption(document));
+    ForgetLostFrame(document);
     TSaveJob job{*this, document, document.File()};
     if (job.Path.isEmpty())
         return SaveAs(*this, document);
