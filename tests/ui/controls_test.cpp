@@ -1,3 +1,4 @@
+#include "platform/settings.h"
 #include "ui/balloon_tip.h"
 #include "ui/color_box.h"
 #include "ui/color_dialog.h"
@@ -237,6 +238,17 @@ TEST(Balloon, ClosesWhenItsWindowLosesTheActivation)
     QEvent lost(QEvent::WindowDeactivate);
     QCoreApplication::sendEvent(&window, &lost);
     EXPECT_FALSE(balloon->isVisible());
+}
+
+TEST(Balloon, WaitsWhileAnotherProgramIsInFront)
+{
+    QWidget window;
+    window.show(); // it becomes active with the next events
+    EXPECT_FALSE(ShowBalloonIfDue("Waits", &window, "text"));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    EXPECT_TRUE(ShowBalloonIfDue("Waits", &window, "text"));
+    EXPECT_EQ(Setting("ToolTip", "Waits", 0), 1);
+    CloseBalloonTip();
 }
 
 TEST(Balloon, CoversNothingThatCanBeClicked)

@@ -2,6 +2,7 @@
 
 #include "platform/settings.h"
 
+#include <QApplication>
 #include <QBitmap>
 #include <QFrame>
 #include <QLabel>
@@ -245,7 +246,8 @@ bool IsDue(const QString& counter, int times)
 
 bool ShowBalloonIfDue(const QString& counter, QWidget* target, const QString& text, int dx, int dy)
 {
-    if (ToolTipHidden || !IsDue(counter))
+    // A balloon would lie over the program to which the user has gone.
+    if (ToolTipHidden || !QApplication::activeWindow() || !IsDue(counter))
         return false;
     ShowBalloonTip(target, "提示信息", text, dx, dy);
     return true;

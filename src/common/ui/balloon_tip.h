@@ -18,5 +18,6 @@ void FlashWindowFrame(QWidget* target);
 // True while the hint with this counter has been shown fewer than `times` times. Counts the call as shown; a
 // hint whose counter cannot be saved is not due.
 bool IsDue(const QString& counter, int times = 3);
-// Shows a balloon titled "提示信息" while hints are on and this one is due. True when it is shown.
+// Shows a balloon titled "提示信息" while hints are on, the user is here and this one is due. True when it is
+// shown.
 bool ShowBalloonIfDue(const QString& counter, QWidget* target, const QString& text, int dx = 0, int dy = 0);

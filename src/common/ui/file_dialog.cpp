@@ -5,6 +5,7 @@
 #include "ui/controls.h"
 #include "ui/file_preview.h"
 #include "ui/message.h"
+#include "ui/opening_tip.h"
 #include "ui/preview_pane.h"
 
 #include <QAbstractItemView>
@@ -16,7 +17,6 @@
 #include <QListView>
 #include <QStandardPaths>
 #include <QStyledItemDelegate>
-#include <QTimer>
 #include <QTreeView>
 
 namespace
@@ -225,12 +225,8 @@ void TFileDialog::showEvent(QShowEvent* event)
     QFileDialog::showEvent(event);
     // The first few times, a hint shows where the format is chosen.
     auto* list = findChild<QComboBox*>("fileTypeCombo");
-    if (acceptMode() != AcceptSave || types.size() < 2 || !list || !IsDue("SaveDlg"))
-        return;
-    QTimer::singleShot(0, list, [list] { // once the list has its place
-        ShowBalloonTip(list, "提示信息", "点击此处的“保存类型”列表可以选择图像保存格式。");
-        FlashWindowFrame(list);
-    });
+    if (acceptMode() == AcceptSave && types.size() > 1 && list)
+        ShowTipOnOpening("SaveDlg", list, "点击此处的“保存类型”列表可以选择图像保存格式。");
 }
 
 void TFileDialog::ShowPreview()

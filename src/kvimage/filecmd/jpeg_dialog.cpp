@@ -5,11 +5,11 @@
 #include "shell/main_window.h"
 #include "shell/tips.h"
 #include "ui/balloon_tip.h"
+#include "ui/opening_tip.h"
 
 #include <QGuiApplication>
 #include <QScopeGuard>
 #include <QScreen>
-#include <QTimer>
 
 namespace kvimage
 {
@@ -76,18 +76,13 @@ void TForm11::showEvent(QShowEvent* event)
 {
     TDialog::showEvent(event);
     DoChange();
-    if (!IsDue("SaveJpeg"))
-        return;
-    QTimer::singleShot(0, this, [this] { // once the dialog has its place
-        ShowBalloonTip(CheckBox1, "提示信息",
-                       "★选中“生成边缘较清晰的高质量 JPEG 图像”选项，\r\n"
-                       "可以生成边缘较清晰的高质量图像，但同时文件体\r\n"
-                       "积会大大增加。\r\n"
-                       "★如果取消该选项，文件体积会大大减小，\r\n"
-                       "但图形边缘会变得模糊，比如文字边缘会变模糊。\r\n"
-                       "您可以根据实际需要，决定是不是要选中该选项。");
-        FlashWindowFrame(CheckBox1);
-    });
+    ShowTipOnOpening("SaveJpeg", CheckBox1,
+                     "★选中“生成边缘较清晰的高质量 JPEG 图像”选项，\r\n"
+                     "可以生成边缘较清晰的高质量图像，但同时文件体\r\n"
+                     "积会大大增加。\r\n"
+                     "★如果取消该选项，文件体积会大大减小，\r\n"
+                     "但图形边缘会变得模糊，比如文字边缘会变模糊。\r\n"
+                     "您可以根据实际需要，决定是不是要选中该选项。");
 }
 
 void TForm11::mousePressEvent(QMouseEvent*)
