@@ -246,6 +246,19 @@ TEST_F(Commands, ACutFrameKeepsItsClearPixelsAndItsPlace)
     }
 }
 
+TEST_F(Commands, ACopiedFrameKeepsItsPlaceOnACroppedCanvas)
+{
+    Open(Numbered(1));
+    Click("N50Click", {With({{"SpinEdit1", 20}, {"SpinEdit2", 10}, {"ComboBox1", 0}})});
+    ASSERT_EQ(Amn().Selected().Box(), (TRect{-10, -10, 30, 20}));
+    Click("C3Click");
+    for (const auto& [paste, box] :
+         {std::pair("C4Click", TRect{-10, -10, 30, 20}), std::pair("N34Click", TRect{0, 0, 20, 10})}) {
+        Click(paste);
+        EXPECT_EQ(Amn().Selected().Box(), box) << paste;
+    }
+}
+
 TEST_F(Commands, AFrameThatBuildsOnOthersIsCopiedAsItPlays)
 {
     TAnimation amn = Numbered(1);

@@ -85,12 +85,13 @@ static void DrawInto(TAnimation& amn, const TAmnrcd& copied)
     StorePicture(frame, TPlayer().Play(layers, 1));
 }
 
-// A copied frame keeps its place if it fits there.
+// A copied frame keeps its place if it fits the canvas there or covers it.
 static void Insert(TAnimation& amn, const TAmnrcd& copied, int index)
 {
     TAmnrcd& frame = amn.InsertBmp(*copied.nBmp, amn.Frames.back().nStop, index, copied.nTransparent);
     frame.nBackColor = copied.nBackColor;
-    if (const TRect box = copied.Box(); Intersection(box, {0, 0, amn.AWidth, amn.AHeight}) == box)
+    const TRect box = copied.Box(), canvas{0, 0, amn.AWidth, amn.AHeight};
+    if (const TRect common = Intersection(box, canvas); common == box || common == canvas)
         frame.MoveTo({box.left, box.top});
     frame.Alone = true;
 }
