@@ -101,6 +101,21 @@ TEST_F(MainWindow, ClosesOnlyWhenTheChangesAreSavedOrGivenUp)
     EXPECT_EQ(GifOrError(Path("a.gif")).Frames.size(), 2u);
 }
 
+TEST_F(MainWindow, TheAnimationInQuestionIsInFront)
+{
+    QStringList asked, shown;
+    MessageAnswer = [&](const QString& text) {
+        asked << text;
+        shown << "是否保存对 " + main.ActiveDocument()->Caption() + " 的修改？";
+        return int(QMessageBox::No);
+    };
+    for (int i = 0; i < 3; ++i)
+        main.NewDocument(Numbered(1));
+    main.close();
+    EXPECT_EQ(asked.size(), 3);
+    EXPECT_EQ(asked, shown);
+}
+
 TEST_F(MainWindow, FailedSaveKeepsFileAndChanges)
 {
     TForm2& document = Open(Numbered(1));

@@ -124,11 +124,11 @@ bool TForm2::FormCloseQuery()
         return false;
     if (!docchanged)
         return true;
+    Main.Activate(*this);
     const int answer = ShowMessage(&Main, "是否保存对 " + Caption() + " 的修改？", QMessageBox::Question,
                                    QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
     if (answer != QMessageBox::Yes)
         return answer == QMessageBox::No;
-    Main.Activate(*this);
     return Save(*this);
 }
 
