@@ -14,6 +14,7 @@
 #include "platform/bitmap_handle.h"
 #include "platform/clock.h"
 #include "platform/files.h"
+#include "platform/memory.h"
 #include "platform/settings.h"
 #include "raster/quantize.h"
 #include "shell/main_window.h"
@@ -641,6 +642,19 @@ TEST_F(Files, SeveralFilesOpenAtOnce)
     EXPECT_THAT(messages, ElementsAre("打开文件 " + paths[1] + " 出错！"));
 }
 
+// A picture that opens also needs memory to work on it.
+TEST_F(Files, ThoseWithoutMemoryShareOneMessage)
+{
+    const QByteArray small = WritePng(TBitmap(40, 40)), large = WritePng(TBitmap(400, 400));
+    const QScopedValueRollback little(
+        FreeMemory, +[] { return std::size_t(1 << 20); });
+    EXPECT_FALSE(main.OpenFiles({Write("1.png", large), Write("2.png", small), Write("3.gif", "GIF89a"),
+                                 Write("4.kvl", "KVL"), Write("5.png", large), Write("6.png", small)}));
+    EXPECT_EQ(main.Documents().size(), 2u);
+    EXPECT_THAT(messages, ElementsAre("打开文件 " + Path("3.gif") + " 出错！", "打开文件出错！",
+                                      "内存不足，以下文件没有打开：\n1.png\n5.png"));
+}
+
 TEST_F(Files, AFolderTypedForSavingLeavesRoomForTheName)
 {
     TFileDialog dialog(&main, {}, OpenTypes(), QFileDialog::AcceptSave);
@@ -751,6 +765,7 @@ TEST_F(Files, TheDialogShowsAFileBeforeItOpens)
 {
     qzLoadBitmap(main, TBitmap(600, 300));
     ASSERT_TRUE(SaveTokvlFileWithZlib(Image(), Path("a.kvl")));
+    const QByteArray large = WriteJpeg(TBitmap(8000, 8000), {});
     QFile layered(Path("a.kvl"));
     ASSERT_TRUE(layered.open(QIODevice::ReadOnly));
     const struct
@@ -759,6 +774,8 @@ TEST_F(Files, TheDialogShowsAFileBeforeItOpens)
         int width;
     } cases[] = {{Path("a.kvl"), "图像尺寸: 600 x 300 像素", 100},
                  {Write("b.png", WritePng(TBitmap(960, 20))), "图像尺寸: 960 x 20 像素", 240},
+                 {Write("large.jpg", large), "图像尺寸: 8000 x 8000 像素", 110},
+                 {Write("large.png", WritePng(TBitmap(8000, 8000, 8))), "图像尺寸: 8000 x 8000 像素", 0},
                  {Write("cut.kvl", layered.read(1100)), "", 0}};
     TFileDialog dialog(&main, {}, OpenTypes());
     for (const auto& [path, label, width] : cases) {
@@ -1071,6 +1088,10 @@ TEST_F(Files, APngOfAnotherProgramIsCheckedBeforeItIsPasted)
     EXPECT_TRUE(picture && picture->SameSize(Sample()));
     EXPECT_FALSE(paste(QByteArray(sound).insert(33, QByteArray::fromHex("7FFFFFF0 74455874 41"))));
     EXPECT_GT(QImageReader::allocationLimit(), 128); // pictures in other formats are read by Qt itself
+
+    const QScopedValueRollback none(
+        FreeMemory, +[] { return std::size_t(0); });
+    EXPECT_THROW(paste(sound), std::bad_alloc); // the command tells the user
 }
 
 // Each question costs seconds when the owner of the clipboard hangs.
@@ -1102,7 +1123,7 @@ TEST_F(Files, TheClipboardIsAskedOnceForWhatItOffers)
     owner->hangs = false;
     const QScopedValueRollback clock(FixedTickCount, std::optional(TickCount()));
     for (const bool later : {false, true}) {
-        *FixedTickCount += later ? 60'000 : 0;
+        *FixedTickCount += later ? 10'000 : 0;
         emit qApp->applicationStateChanged(Qt::ApplicationActive);
         EXPECT_EQ(ClipboardHasPicture(), later);
     }

@@ -71,6 +71,15 @@ TEST(Bitmap, AllTogetherStayWithinTheirMemory)
     }
 }
 
+TEST(Bitmap, LeaveOtherProgramsTheirMemory)
+{
+    EXPECT_GT(FreeMemory(), std::size_t(1 << 20)); // of this machine
+    const QScopedValueRollback little(
+        FreeMemory, +[] { return std::size_t(20 << 20); });
+    const TBitmap small = TBitmap::Raw(3000, 2000);
+    EXPECT_THROW(TBitmap::Raw(10'000, 5000), std::bad_alloc);
+}
+
 TEST(Bitmap, PlanesCarryTheGreyPalette)
 {
     TBitmap colored(2, 1, 8);

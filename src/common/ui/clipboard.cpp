@@ -114,7 +114,7 @@ bool Offers(const QString& format)
     // One that gave no answer gets another chance when the user comes back to us, but not all the time.
     static const auto back =
         QObject::connect(qGuiApp, &QGuiApplication::applicationStateChanged, [](auto state) {
-            constexpr int Pause = 60'000;
+            constexpr int Pause = 10'000;
             if (state == Qt::ApplicationActive && known && known->isEmpty() && TickCount() - asked >= Pause)
                 emit QGuiApplication::clipboard()->dataChanged();
         });

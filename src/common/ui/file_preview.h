@@ -3,5 +3,6 @@
 
 #include "formats/thumbnail.h"
 
-// At most as large as the box. Nothing when the file cannot be read or has no preview.
+// At most as large as the box. Nothing when the file cannot be read or has no preview. A very large picture
+// may have only its size.
 std::optional<TPreview> PreviewOf(const QString& path, TSize box);

@@ -326,7 +326,7 @@ private:
 std::optional<TExifInfo> ReadExifInfo(const QString& ImageFileName, int SearchRange)
 {
     QFile file(ImageFileName);
-    const QByteArray bytes = OpenToRead(file) && file.peek(2) == "\xFF\xD8" ? file.readAll() : QByteArray();
+    const QByteArray bytes = OpenToRead(file) && file.peek(2) == "\xFF\xD8" ? ReadWhole(file) : QByteArray();
     const qsizetype marker = bytes.left(qsizetype(SearchRange) + 1).indexOf("\xFF\xE1", 2);
     if (marker < 0 || qstricmp(bytes.mid(marker + 4, 6).constData(), "exif") != 0)
         return {};

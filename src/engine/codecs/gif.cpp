@@ -235,7 +235,7 @@ void TGIFImage::Draw(TBitmap& target, int x, int y, std::size_t index) const
 }
 
 std::optional<TGIFImage> ReadGif(QByteArrayView file, TTruncated truncated, const TWork& work)
-try {
+{
     QByteArrayView rest = file;
     const TReader reader = OpenReader(rest);
     if (!reader)
@@ -277,8 +277,6 @@ try {
         gif.Height = gif.Frames[0].Top + gif.Frames[0].Image.Height();
     }
     return IsPlausible(gif, file.size()) ? std::optional(std::move(gif)) : std::nullopt;
-} catch (const std::bad_alloc&) {
-    return {};
 }
 
 QByteArray PackFrame(const TGIFFrame& frame)

@@ -41,7 +41,8 @@ enum class TTruncated
     Refuse,
     KeepFrames
 };
-// Returns nothing for an invalid file or when memory runs out. A file may end without an end mark.
+// Returns nothing for an invalid file; lack of memory throws std::bad_alloc. A file may end without an end
+// mark.
 std::optional<TGIFImage> ReadGif(QByteArrayView file, TTruncated truncated = TTruncated::Refuse,
                                  const TWork& work = {});
 // Returns no bytes when there is no frame, one is larger than the format allows, or ReadGif would refuse the

@@ -1,5 +1,6 @@
 #include "codecs/jpeg.h"
 
+#include "platform/memory.h"
 #include "platform/numbers.h"
 
 #include <csetjmp>
@@ -115,7 +116,7 @@ int DotsPerInch(const jpeg_decompress_struct& jpeg)
 }
 
 std::optional<TJpeg> ReadJpeg(QByteArrayView file)
-try {
+{
     if (!file.startsWith("\xFF\xD8"))
         return {};
     TReader reader(file);
@@ -132,6 +133,8 @@ try {
         if (data.startsWith("Exif") && picture.App1.isEmpty())
             picture.App1 = data;
     }
+    if (jpeg_has_multiple_scans(&jpeg)) // the library keeps all of a progressive picture in two bytes a value
+        RequireFree(2.0 * jpeg.num_components * jpeg.image_width * jpeg.image_height);
     const bool inks = jpeg.num_components == 4;
     std::vector<uint8_t> inkrow(inks ? 4 * std::size_t(jpeg.image_width) : 0);
     const bool read = reader.errors.Guard([&] {
@@ -154,8 +157,6 @@ try {
     if (!read || reader.CutShort())
         return {};
     return picture;
-} catch (const std::bad_alloc&) {
-    return {};
 }
 
 QByteArray WriteJpeg(const TBitmap& bitmap, const TJpegOptions& options)

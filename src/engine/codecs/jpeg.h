@@ -14,7 +14,7 @@ struct TJpeg
     QByteArray App1 = {}; // the metadata of the camera, from "Exif" on
 };
 
-// Returns nothing for an invalid or truncated file, or when memory runs out.
+// Returns nothing for an invalid or truncated file. Lack of memory throws std::bad_alloc.
 std::optional<TJpeg> ReadJpeg(QByteArrayView file);
 
 struct TJpegOptions

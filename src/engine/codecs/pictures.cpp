@@ -27,7 +27,7 @@ QByteArray Content(const QString& path, qint64 length = -1)
     QFile file(FindFile(path));
     if (!OpenToRead(file))
         return {};
-    return length < 0 ? file.readAll() : file.read(length);
+    return length < 0 ? ReadWhole(file) : file.read(length);
 }
 
 // Lets Qt's readers use half of the machine's memory for one picture. This runs when the program starts, as
@@ -101,6 +101,14 @@ qint64 PixelsOf(QImageReader& reader)
     return size.isEmpty() ? 0 : qint64(size.width()) * size.height();
 }
 
+// Qt's readers take their memory without asking.
+QImage Next(QImageReader& reader)
+{
+    const int bits = std::max<int>(QImage::toPixelFormat(reader.imageFormat()).bitsPerPixel(), 32);
+    RequireFree(double(PixelsOf(reader)) * bits / 8);
+    return reader.read();
+}
+
 // Whether the file is too small for as many pixels as it claims to have.
 bool Absurd(QImageReader& reader, qint64 filesize)
 {
@@ -144,7 +152,7 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
     const int count = std::max(reader.imageCount(), 1); // a TIFF reader no longer knows it after size()
     TPictureFile file{.Bitmap = {}, .Format = format, .FrameCount = count};
     for (; frame > 0 && reader.supportsAnimation(); --frame)
-        reader.read(); // each frame builds on the one before
+        Next(reader); // each frame builds on the one before
     if (format == "ico")
         frame = LargestOf(reader);
     const QByteArrayView stored = format == "ico" ? IcoPicture(content, frame) : QByteArrayView(content);
@@ -155,7 +163,7 @@ std::optional<TPictureFile> FromOtherFormat(QByteArray& content, int frame)
     if (Absurd(reader, content.size()))
         return {};
     file.Orientation = OrientationOf(reader.transformation());
-    QImage image = reader.read();
+    QImage image = Next(reader);
     if (image.isNull() || (format == "tiff" && !CorrectTiff(content, frame, image)))
         return {};
     if (key)
@@ -212,21 +220,13 @@ std::optional<TPictureFile> Read(QByteArray content, const QString& suffix, int 
 
 std::optional<TPictureFile> ReadPicture(const QString& path, int frame)
 {
-    try {
-        return Read(Content(path), QFileInfo(path).suffix(), frame);
-    } catch (const std::bad_alloc&) {
-        return {};
-    }
+    return Read(Content(path), QFileInfo(path).suffix(), frame);
 }
 
 std::optional<TBitmap> PictureFrom(const QByteArray& content)
 {
-    try {
-        auto file = Read(content, {}, 0);
-        return file ? std::optional(std::move(file->Bitmap)) : std::nullopt;
-    } catch (const std::bad_alloc&) {
-        return {};
-    }
+    auto file = Read(content, {}, 0);
+    return file ? std::optional(std::move(file->Bitmap)) : std::nullopt;
 }
 
 void ReadPictures(const QString& path, int count, const std::function<void(const TBitmap&)>& take)
@@ -236,14 +236,24 @@ void ReadPictures(const QString& path, int count, const std::function<void(const
     QImageReader reader(FindFile(path));
     reader.setDecideFormatFromContent(true);
     for (int i = 0; i < count; ++i)
-        take(reader.supportsAnimation() ? TBitmap::FromImage(reader.read())
+        take(reader.supportsAnimation() ? TBitmap::FromImage(Next(reader))
                                         : ReadPicture(path, i).value_or(TPictureFile{}).Bitmap);
 }
 
 QSize SizeOfPicture(const QString& path)
 {
-    const bool png = Content(path, 4) == "\x89PNG";
-    return png && !HoldsItsChunks(Content(path)) ? QSize() : QImageReader(FindFile(path)).size();
+    return isPngfile(path) && !HoldsItsChunks(Content(path)) ? QSize() : QImageReader(FindFile(path)).size();
+}
+
+std::optional<TPictureFile> ReadSmallJpeg(const QString& path, int side)
+{
+    QImageReader reader(FindFile(path), "jpeg");
+    reader.setScaledSize(reader.size().scaled(side, side, Qt::KeepAspectRatio));
+    const int orientation = OrientationOf(reader.transformation());
+    const QImage image = reader.read();
+    if (image.isNull())
+        return {};
+    return TPictureFile{.Bitmap = TBitmap::FromImage(image), .Format = "jpg", .Orientation = orientation};
 }
 
 std::optional<TGIFImage> ReadGifFile(const QString& path)
@@ -276,10 +286,10 @@ TBitmap OnWhite(TBitmap bitmap)
 
 bool LoadImageFile(const QString& FileName, TBitmap& Bitmap)
 {
-    auto file = ReadPicture(FileName);
-    if (!file)
-        return false;
     try {
+        auto file = ReadPicture(FileName);
+        if (!file)
+            return false;
         // The exchange file between the two programs keeps its own depth.
         if (FileName.endsWith(".bmpt", Qt::CaseInsensitive)) {
             Bitmap = std::move(file->Bitmap);
@@ -301,9 +311,11 @@ bool LoadImageFile(const QString& FileName, TBitmap& Bitmap)
 }
 
 std::optional<TBitmap> LoadPicture(const QString& path)
-{
+try {
     auto file = ReadPicture(path);
     return file ? std::optional(std::move(file->Bitmap)) : std::nullopt;
+} catch (const std::bad_alloc&) {
+    return {};
 }
 
 bool isBmpfile(const QString& filename)
@@ -321,9 +333,15 @@ bool isjpgfile(const QString& filename)
     return Content(filename, 2) == "\xFF\xD8";
 }
 
+bool isPngfile(const QString& filename)
+{
+    return Content(filename, 4) == "\x89PNG";
+}
+
 bool isAnimatedPngfile(const QString& filename)
 {
-    return IsAnimatedPng(Content(filename));
+    constexpr int Head = 1 << 20; // an animation says so before its first pixels
+    return IsAnimatedPng(Content(filename, Head));
 }
 
 int GetBitmapfileBit(const QString& filename)

@@ -22,6 +22,7 @@ struct TPictureFile
     QByteArray App1 = {}; // a JPEG's camera data: see exif.h
 };
 
+// Lack of memory throws std::bad_alloc.
 std::optional<TPictureFile> ReadPicture(const QString& path, int frame = 0);
 // The same for the bytes of a file.
 std::optional<TBitmap> PictureFrom(const QByteArray& content);
@@ -30,6 +31,9 @@ void ReadPictures(const QString& path, int count, const std::function<void(const
 
 // As its head tells, without reading the pixels. Not valid for what Qt does not read.
 QSize SizeOfPicture(const QString& path);
+
+// A JPEG file, shrunk to a square of this side. A large one takes a fraction of the time.
+std::optional<TPictureFile> ReadSmallJpeg(const QString& path, int side);
 
 std::optional<TGIFImage> ReadGifFile(const QString& path);
 
@@ -40,16 +44,17 @@ TBitmap Upright(TBitmap bitmap, int orientation);
 TBitmap OnWhite(TBitmap bitmap);
 
 // Reads a PNG, TIFF or JPEG file for a layer: upright, 32 bits for an alpha or a palette, else 24. The
-// bitmap stays as it is on failure.
+// bitmap stays as it is on failure, also for lack of memory.
 bool LoadImageFile(const QString& FileName, TBitmap& Bitmap);
 
-// Reads any picture file without turning or converting it.
+// Reads any picture file without turning or converting it. Nothing when memory runs out.
 std::optional<TBitmap> LoadPicture(const QString& path);
 
 // These check the file's signature.
 bool isBmpfile(const QString& filename);
 bool isGiffile(const QString& filename);
 bool isjpgfile(const QString& filename);
+bool isPngfile(const QString& filename);
 bool isAnimatedPngfile(const QString& filename);
 // The bits per pixel that a BMP file's header names; 0 when the file is missing or too short.
 int GetBitmapfileBit(const QString& filename);

@@ -1,6 +1,6 @@
 #pragma once
 // Layered documents: .kvl, saved in its newest version and read in all, and the older .qzl. A failed save
-// leaves the old file, a failed load the open document.
+// leaves the old file, a failed load the open document. Loading throws std::bad_alloc when memory runs out.
 
 #include "model/document.h"
 

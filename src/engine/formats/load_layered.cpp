@@ -7,6 +7,7 @@
 #include "layerstyle/layer_style.h"
 #include "model/places.h"
 #include "platform/draw_budget.h"
+#include "platform/memory.h"
 #include "platform/numbers.h"
 #include "raster/text_drawing.h"
 #include "text3d/text_layers.h"
@@ -173,15 +174,21 @@ std::unique_ptr<TqzImageVcl> ReadDocument(const TqzImageVcl& img, TInput& file, 
     file.Seek(header.layeroffset);
     const TDrawBudget budget(TDrawBudget::Allowed(file.Left(), qint64(read->PicWidth) * read->PicHeight));
     TLayeredReader reader(file, format, read->Threads());
-    for (int i = 0; i < read->LayerCount; ++i)
-        reader.Layer(*read, i);
-    // CurrID is still that of the open document: a shape selection is anchored to the layer with this number.
-    if (read->CurrID < 0 || read->CurrID >= read->LayerCount)
-        read->CurrID = 0;
-    if (format.selection)
-        reader.Selection(*read);
-    read->CurrID = std::min<int>(header.CurrID, read->LayerCount - 1);
-    RedrawEffects(*read, format, oldfile);
+    try {
+        for (int i = 0; i < read->LayerCount; ++i)
+            reader.Layer(*read, i);
+        // CurrID is still that of the open document: a shape selection is anchored to the layer with this
+        // number.
+        if (read->CurrID < 0 || read->CurrID >= read->LayerCount)
+            read->CurrID = 0;
+        if (format.selection)
+            reader.Selection(*read);
+        read->CurrID = std::min<int>(header.CurrID, read->LayerCount - 1);
+        RedrawEffects(*read, format, oldfile);
+    } catch (const std::bad_alloc&) {
+        Require(budget.Left() >= 0);
+        throw;
+    }
     Require(budget.Left() >= 0);
     return read;
 }
@@ -191,7 +198,7 @@ bool LoadKvl(TqzImageVcl& img, const QString& filename, int newest,
                  QStringLiteral("图像文件版本太高，请用更高版本的《Korvane图像处理系统》打开该文件。"))
 {
     constexpr int ErrorBox = 16;
-    return Readable([&] {
+    return Undamaged([&] {
         TInput file(filename);
         const auto header = file.Read<TFileHeader>();
         Require(header.Is("KVL"));
@@ -202,7 +209,8 @@ bool LoadKvl(TqzImageVcl& img, const QString& filename, int newest,
                 img.OnCallMessageBox(toonew, ErrorBox);
             return false;
         }
-        return TakePlace(img, *ReadDocument(img, file, header, *format, IsOld(filename)));
+        RequireMemory(TakePlace(img, *ReadDocument(img, file, header, *format, IsOld(filename))));
+        return true;
     });
 }
 
@@ -251,7 +259,10 @@ bool LoadkvlFile1(TqzImageVcl& img, const QString& filename)
 
 bool LoadqzlFile(TqzImageVcl& img, const QString& filename)
 {
-    return Readable([&] { return TakePlace(img, *ReadQzl(img, filename)); });
+    return Undamaged([&] {
+        RequireMemory(TakePlace(img, *ReadQzl(img, filename)));
+        return true;
+    });
 }
 
 bool LoadqzlFile1(TqzImageVcl& img, const QString& filename)
@@ -261,7 +272,7 @@ bool LoadqzlFile1(TqzImageVcl& img, const QString& filename)
 
 bool AddLayerFromqzlFile(TqzImageVcl& img, const QString& filename)
 {
-    return Readable([&] {
+    return Undamaged([&] {
         const auto added = ReadQzl(img, filename);
         if (img.LayerCount + added->LayerCount > MaxStoredLayers)
             return false;

@@ -235,7 +235,7 @@ public:
     // Just above a layer; -1 puts it at the bottom.
     bool InsertLayer1(int Index, const TBitmap& Srcbmp);
     bool InsertLayerFromfile(int index, const QString& filename);
-    // open_picture.cpp: a flat picture becomes the document
+    // open_picture.cpp: a flat picture becomes the document. Lack of memory throws std::bad_alloc.
     bool LoadPicture(const QString& filename);
     bool AssignBitmap(const TBitmap& bmp);
 

@@ -1,9 +1,11 @@
 #include "codecs/gif.h"
 #include "codecs/pictures.h"
 #include "model/document.h"
+#include "platform/memory.h"
 #include "platform/palette.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 
 namespace
 {
@@ -21,8 +23,8 @@ void KeepFormat(TqzImageVcl& img, const TBitmap& bmp)
     });
 }
 
-// Completes a document that has its only layer.
-bool Complete(TqzImageVcl& img, const QString& name)
+// Completes a document once it has its only layer. Only memory can be lacking.
+void Complete(TqzImageVcl& img, const QString& name)
 {
     TqzLayer& layer = img.Layers[0];
     layer.nName = name;
@@ -30,7 +32,7 @@ bool Complete(TqzImageVcl& img, const QString& name)
     img.PicHeight = layer.Height();
     img.ZoomValue = 1;
     img.BitCount = 24;
-    return img.RedrawBackBmp() && img.UpdateShowBmp() && img.RefZoom();
+    RequireMemory(img.RedrawBackBmp() && img.UpdateShowBmp() && img.RefZoom());
 }
 
 void WarnOfAnimation(const TqzImageVcl& img)
@@ -63,8 +65,8 @@ bool TakeGif(TqzImageVcl& img, TGIFImage picture, const QString& name)
     // The colours that files name for transparent pixels are often glaring, and would fill a JPEG or a print.
     img.backColor = img.gifTM ? KeyColorOf(gif->Frames[0], clWhite) : img.gifbkcor;
     img.BackType = img.gifTM ? 0 : 1;
-    if (!img.AddLayerFromGIF(*gif) || !Complete(img, name))
-        return false;
+    RequireMemory(img.AddLayerFromGIF(*gif));
+    Complete(img, name);
     // Show the warning last: the window repaints while the message box is open.
     if (gif->Frames.size() > 1)
         WarnOfAnimation(img);
@@ -73,18 +75,23 @@ bool TakeGif(TqzImageVcl& img, TGIFImage picture, const QString& name)
 
 bool TakeBitmap(TqzImageVcl& img, const TBitmap& bmp, const QString& name)
 {
+    if (bmp.Empty())
+        return false;
     img.backColor = clWhite;
     img.BackType = bmp.Bits() == 32 ? 0 : 2;
-    return img.AddLayerFromBitmap(bmp) && Complete(img, name);
+    RequireMemory(img.AddLayerFromBitmap(bmp));
+    Complete(img, name);
+    return true;
 }
 
-// Empties the document and builds it from a picture. On failure it stays empty.
+// Empties the document and builds it from a picture. On failure it stays empty; lack of memory throws.
 template <class F> bool Open(TqzImageVcl& img, F build)
 {
     img.FreePicLayers();
-    const bool done = Attempt(build);
-    if (!done)
-        img.FreePicLayers();
+    auto empty = qScopeGuard([&] { img.FreePicLayers(); });
+    const bool done = build();
+    if (done)
+        empty.dismiss();
     return done;
 }
 }

@@ -4,101 +4,11 @@
 #include "platform/palette.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstring>
-#include <mutex>
-#include <new>
 #include <utility>
-#include <vector>
-
-#ifdef __linux__
-#include <sys/mman.h>
-#endif
 
 namespace
 {
-// Fresh pages cost more than most work on them, so large blocks are kept for the next bitmap.
-class TBlockStore
-{
-public:
-    static constexpr std::size_t Large = 1 << 20, Kept = 384u << 20;
-
-    uint8_t* Take(std::size_t& size)
-    {
-        if (size > MachineMemory() / 2 || used + size > MostBitmapBytes())
-            throw std::bad_alloc();
-        if (size >= Large) {
-            const std::lock_guard lock(mutex);
-            const auto found = std::find_if(blocks.begin(), blocks.end(), [&](const TBlock& block) {
-                return block.size >= size && block.size <= size + size / 4;
-            });
-            if (found != blocks.end()) {
-                used += found->size;
-                return Remove(found, size);
-            }
-        }
-        auto* const data = static_cast<uint8_t*>(::operator new(size, Alignment(size)));
-#ifdef MADV_HUGEPAGE
-        if (size >= 2 * HugePage)
-            madvise(data, size, MADV_HUGEPAGE);
-#endif
-        used += size;
-        return data;
-    }
-
-    void Give(uint8_t* data, std::size_t size)
-    {
-        used -= size;
-#ifndef __SANITIZE_ADDRESS__
-        if (size >= Large && size <= Kept) {
-            const std::lock_guard lock(mutex);
-            blocks.push_back({data, size});
-            total += size;
-            while (total > Kept) {
-                uint8_t* const oldest = Remove(blocks.begin(), size);
-                ::operator delete(oldest, Alignment(size));
-            }
-            return;
-        }
-#endif
-        ::operator delete(data, Alignment(size));
-    }
-
-private:
-    static constexpr std::size_t HugePage = 2 << 20;
-
-    static std::align_val_t Alignment(std::size_t size)
-    {
-        return std::align_val_t(size >= 2 * HugePage ? HugePage : 64);
-    }
-
-    struct TBlock
-    {
-        uint8_t* data;
-        std::size_t size;
-    };
-    std::mutex mutex;
-    std::vector<TBlock> blocks; // the oldest first
-    std::size_t total = 0;
-    std::atomic<std::size_t> used = 0; // bytes of all living bitmaps
-
-    uint8_t* Remove(std::vector<TBlock>::iterator block, std::size_t& size)
-    {
-        uint8_t* const data = block->data;
-        size = block->size;
-        total -= size;
-        blocks.erase(block);
-        return data;
-    }
-};
-
-// Never destroyed: bitmaps of static life give their blocks back late.
-TBlockStore& Store()
-{
-    static auto* const store = new TBlockStore;
-    return *store;
-}
-
 const TPalette& BasicPalette()
 {
     static const TPalette palette = {0x000000, 0x000080, 0x008000, 0x008080, 0x800000, 0x800080,
@@ -193,14 +103,14 @@ template <class T> void Turn(const TBitmap& source, TBitmap& target, int quarter
 
 void TBitmap::Recycle::operator()(uint8_t* block) const
 {
-    Store().Give(block, size);
+    GiveBlock(block, size);
 }
 
 std::unique_ptr<uint8_t[], TBitmap::Recycle> TBitmap::Allocate(std::size_t size)
 {
     if (size == 0)
         return {};
-    uint8_t* const block = Store().Take(size);
+    uint8_t* const block = TakeBlock(size);
     return {block, Recycle{size}};
 }
 

@@ -1,5 +1,6 @@
 #include "platform/files.h"
 
+#include "platform/memory.h"
 #include "platform/program_path.h"
 #include "platform/settings.h"
 
@@ -232,6 +233,12 @@ QString TrimmedPath(const QString& path)
 bool OpenToRead(QFile& file)
 {
     return QFileInfo(file).isFile() && file.open(QIODevice::ReadOnly);
+}
+
+QByteArray ReadWhole(QFile& file)
+{
+    RequireFree(double(file.size() - file.pos()));
+    return file.readAll();
 }
 
 QStringList GetFileList(const QString& mask, QDir::Filters kind)

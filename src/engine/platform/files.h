@@ -67,6 +67,8 @@ QString TrimmedPath(const QString& path);
 // Opens a file for reading. Refuses pipes and devices, which may block the program for good, also behind a
 // link.
 bool OpenToRead(QFile& file);
+// Reads the rest of an open file. Throws std::bad_alloc when there is no room for it.
+QByteArray ReadWhole(QFile& file);
 // The names that match a path with a mask such as "Mask\*.bmp", in name order.
 QStringList GetFileList(const QString& mask, QDir::Filters kind = QDir::Files);
 

@@ -41,6 +41,8 @@ static void RequirePixels(double pixels)
 {
     if (3 * pixels > MostBitmapBytes() / 2) // the rest is for working on them
         throw std::bad_alloc();
+    if (pixels > 0)
+        RequireFree(3 * pixels);
 }
 
 void RequireRoom(double frames, TSize size)

@@ -67,7 +67,7 @@ TAnimation AnimationOf(TGIFImage gif)
 TGIFImage GifOrError(const QString& filename, TTruncated truncated, const TWork& work)
 {
     QFile file(filename);
-    auto gif = OpenToRead(file) ? ReadGif(file.readAll(), truncated, work) : std::nullopt;
+    auto gif = OpenToRead(file) ? ReadGif(ReadWhole(file), truncated, work) : std::nullopt;
     if (!gif)
         throw TAnimationError("载入动画失败！\n" + filename);
     return std::move(*gif);

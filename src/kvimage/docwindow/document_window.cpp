@@ -123,11 +123,11 @@ void TForm2::DropFiles(const QStringList& files, TPoint point)
     const TqzImageVcl& img = *qzImg;
     const bool inside = TRect{0, 0, img.View.width + 1, img.View.height + 1}.Contains(point.x, point.y);
     const TPoint place{img.GetRealX(point.x), img.GetRealY(point.y)};
+    if (!inside) {
+        Main.OpenFiles(files);
+        return;
+    }
     for (const QString& file : files) {
-        if (!inside) {
-            Main.OpenFile(file);
-            continue;
-        }
         LetWindowsPaint();
         const int before = img.LayerCount;
         if (!Main.AddFileLayer(file)) {

@@ -146,8 +146,7 @@ void Paste(TForm1& main)
 void PasteAsDocument(TForm1& main)
 {
     const QStringList files = ClipboardFiles();
-    for (const QString& path : files)
-        main.OpenFile(path);
+    main.OpenFiles(files);
     if (const auto picture = files.isEmpty() ? GetBmpFromClipboard1() : std::nullopt)
         qzLoadBitmap(main, *picture);
 }

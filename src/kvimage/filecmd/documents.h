@@ -26,5 +26,12 @@ bool qzLoadBitmap(TForm1& main, const TBitmap& bmp);
 // The same for a bitmap handle from a camera. An empty bitmap is ignored.
 bool CaptureBitmapProc(int64_t handle);
 
+// What layer, composite and view of a document take.
+constexpr double BytesToWorkOn(int width, int height)
+{
+    constexpr double BytesPerPixel = 8;
+    return BytesPerPixel * width * height;
+}
+
 int ScreenDpi();
 }

@@ -33,20 +33,14 @@ static void Remember(const TNewImage& image)
                              {"BackImage", image.BackImage}});
 }
 
-// Whether layer, composite and view fit. The system would end the program rather than refuse the memory.
-static bool HasMemoryFor(int width, int height)
-{
-    constexpr double BytesPerPixel = 8;
-    return BytesPerPixel * width * height < MostBitmapBytes();
-}
-
 static bool Create(TqzImageVcl& img, const TNewImage& image, TColor backcolor)
 {
     const int width = LengthInPixels(image.Width, image.WidthUnit, image.DPI).value_or(0);
     const int height = LengthInPixels(image.Height, image.HeightUnit, image.DPI).value_or(0);
     const TColor color = image.Background == TNewImage::BackColor ? backcolor : clWhite;
     const bool filled = image.Background != TNewImage::Transparent;
-    if (!HasMemoryFor(width, height) || !img.CreatePicLayers(filled, color, 24, width, height))
+    if (BytesToWorkOn(width, height) >= MostBitmapBytes() ||
+        !img.CreatePicLayers(filled, color, 24, width, height))
         return false;
     if (image.Background == TNewImage::Picture)
         if (auto picture = LoadPicture(image.BackImage)) {

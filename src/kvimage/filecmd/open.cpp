@@ -7,6 +7,7 @@
 #include "filecmd/recent_files.h"
 #include "formats/layered_files.h"
 #include "platform/files.h"
+#include "platform/memory.h"
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "ui/file_dialog.h"
@@ -72,7 +73,8 @@ static bool LoadFile(TForm2& document, const QString& path)
     return LoadPictureFile(document, path);
 }
 
-TForm2* qzLoadPicturefile(TForm1& main, const QString& filename)
+// As qzLoadPicturefile, but lack of memory throws std::bad_alloc.
+static TForm2* Load(TForm1& main, const QString& filename)
 {
     const QFileInfo file(FindFile(TrimmedPath(filename)));
     const QString path = file.absoluteFilePath();
@@ -85,23 +87,66 @@ TForm2* qzLoadPicturefile(TForm1& main, const QString& filename)
     if (file.size() < 6)
         return fail("打开文件出错！");
     const TWorking working(main, "正在载入图像...");
+    bool fits = true;
     TForm2* const document = MakeDocument(main, [&](TForm2& made) {
         made.SetFile(path);
-        return LoadFile(made, path);
+        bool read = false;
+        fits = Attempt([&] {
+            read = LoadFile(made, path);
+            RequireFree(read ? BytesToWorkOn(made.qzImg->PicWidth, made.qzImg->PicHeight) : 0);
+            return true;
+        });
+        return fits && read;
     });
+    RequireMemory(fits);
     if (!document)
         return fail(ExtensionOf(path) == "qzl" && UsualQzlPair() ? "打开文件出错！"
                                                                  : "打开文件 " + path + " 出错！");
     return document;
 }
 
+static void ShowWithoutMemory(TForm1& main, const QStringList& files)
+{
+    constexpr int Shown = 20; // the message box stays on the screen
+    QStringList names;
+    for (const QString& file : files.first(std::min<qsizetype>(files.size(), Shown)))
+        names << QFileInfo(file).fileName();
+    if (files.size() > Shown)
+        names << QString("……（共 %1 个文件）").arg(files.size());
+    ShowError(&main, "内存不足，以下文件没有打开：\n" + names.join('\n'));
+}
+
+TForm2* qzLoadPicturefile(TForm1& main, const QString& filename)
+try {
+    return Load(main, filename);
+} catch (const std::bad_alloc&) {
+    ShowWithoutMemory(main, {filename});
+    return nullptr;
+}
+
 bool TForm1::OpenFile(const QString& filename)
 {
-    if (!qzLoadPicturefile(*this, filename))
-        return false;
-    AddFileHistory(*this, QFileInfo(FindFile(TrimmedPath(filename))).absoluteFilePath());
-    LetWindowsPaint(); // several files may be opened in a row
-    return true;
+    return OpenFiles({filename});
+}
+
+bool TForm1::OpenFiles(const QStringList& files)
+{
+    bool opened = true;
+    QStringList refused;
+    for (const QString& file : files) {
+        try {
+            if (Load(*this, file))
+                AddFileHistory(*this, QFileInfo(FindFile(TrimmedPath(file))).absoluteFilePath());
+            else
+                opened = false;
+        } catch (const std::bad_alloc&) {
+            refused << file;
+        }
+        LetWindowsPaint();
+    }
+    if (!refused.isEmpty())
+        ShowWithoutMemory(*this, refused);
+    return opened && refused.isEmpty();
 }
 
 // File > Open
@@ -123,8 +168,7 @@ static void O1Click(TForm1& main)
         dialog.SetFileName(active->File());
     if (ShowDialog(dialog) != QDialog::Accepted)
         return;
-    for (const QString& path : dialog.selectedFiles())
-        main.OpenFile(path);
+    main.OpenFiles(dialog.selectedFiles());
 }
 
 // File > Close

@@ -397,7 +397,6 @@ void TForm1::dragEnterEvent(QDragEnterEvent* event)
 
 void TForm1::dropEvent(QDropEvent* event)
 {
-    for (const QString& file : ExistingFiles(*event->mimeData()))
-        OpenFile(file);
+    OpenFiles(ExistingFiles(*event->mimeData()));
 }
 }

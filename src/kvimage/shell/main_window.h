@@ -98,6 +98,8 @@ public:
 
     // Opens a file as a new document; used by dialogs, drops, the command line and other programs.
     bool OpenFile(const QString& path);
+    // Several at once: those for which there is no memory share one message. Returns whether all were opened.
+    bool OpenFiles(const QStringList& paths);
     // The outcome of a save, for the question when a window closes.
     enum TSaved
     {
