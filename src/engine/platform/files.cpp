@@ -44,6 +44,12 @@ bool MakePrivate(const QString& path)
            ((about.st_mode & 0777) == 0700 || chmod(name, 0700) == 0);
 }
 
+// The user's folder among those of others.
+QString OwnName()
+{
+    return "/kvimage-" + QString::number(getuid());
+}
+
 // Returns the folder's handle, or -1. Follows a link only when the path ends with "/".
 int OpenFolder(const QString& path)
 {
@@ -121,8 +127,15 @@ QString UserDataPath()
 
 QString HistoryPath()
 {
-    const QString path = Folder(RegReadStr("Path", "HistoryPath", GetTempDir() + "History/"));
+    const QString path = Folder(RegReadStr("Path", "HistoryPath", DefaultHistoryPath()));
     return QDir().mkpath(path) ? path : GetTempDir();
+}
+
+QString DefaultHistoryPath()
+{
+    // Not the temporary folder, which may lie in memory.
+    const QString own = "/var/tmp" + OwnName();
+    return (MakePrivate(own) ? own + '/' : GetTempDir()) + "History/";
 }
 
 QString MakeSessionFolder(const QString& parent)
@@ -156,7 +169,7 @@ QString SnapshotPath()
 
 QString GetTempDir()
 {
-    const QString shared = QDir::tempPath() + "/kvimage-" + QString::number(getuid());
+    const QString shared = QDir::tempPath() + OwnName();
     if (MakePrivate(shared))
         return shared + '/';
     // Somebody else has taken the name.

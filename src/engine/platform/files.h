@@ -16,8 +16,9 @@ QString ProgramPath();
 QString ContentRootPath();
 // The folder for the user's own content.
 QString UserDataPath();
-// The folder for undo files, taken from the settings.
+// The folder for undo files, taken from the settings, and the one that is used without a setting.
 QString HistoryPath();
+QString DefaultHistoryPath();
 // This process's own subfolder of HistoryPath. It is deleted at exit, or after a crash at the next start.
 QString SnapshotPath();
 // The temporary folder: private to the user and shared by both programs.

@@ -24,11 +24,6 @@ namespace
 {
 constexpr const char* Application = "Application";
 
-QString DefaultHistoryPath()
-{
-    return GetTempDir() + "History/";
-}
-
 bool IsWritableFolder(const QString& path)
 {
     return QDir::isAbsolutePath(path) && QDir().mkpath(path) && QTemporaryFile(path + "XXXXXX").open();
