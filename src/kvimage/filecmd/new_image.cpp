@@ -122,15 +122,17 @@ void SavePreset(const QString& name, const TNewImage& image)
     ini.Save();
 }
 
-void DeletePreset(const QString& wanted)
+bool DeletePreset(const QString& wanted)
 {
+    bool deleted = false;
     FindEntry([&](TIni& ini, const QString& entry, const QString& name) {
         if (name != wanted)
             return false;
         ini.SetValue(entry, "Delete", "1");
-        ini.Save();
+        deleted = ini.Save();
         return true;
     });
+    return deleted;
 }
 
 TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新建图像")
@@ -256,10 +258,11 @@ void TfrmNew::ChoosePicture()
 {
     const QString before = Label8->toolTip();
     const bool exists = QFileInfo(before).isFile();
-    const std::vector<TFileType> types{{"All", {"gif", "jpg", "jpeg", "bmp", "ico", "emf", "wmf"}},
+    const std::vector<TFileType> types{{"All", {"gif", "jpg", "jpeg", "png", "bmp", "ico", "emf", "wmf"}},
                                        {"GIF Image", {"gif"}},
                                        {"JPEG Image File", {"jpg"}},
                                        {"JPEG Image File", {"jpeg"}},
+                                       {"PNG Image", {"png"}},
                                        {"Bitmaps", {"bmp"}},
                                        {"Enhanced Metafiles", {"emf"}},
                                        {"Metafiles", {"wmf"}}};
@@ -288,12 +291,10 @@ void TfrmNew::AddPreset()
 
 void TfrmNew::RemovePreset()
 {
-    if (Cb3->currentIndex() < 1) {
+    if (Cb3->currentIndex() > 0 && DeletePreset(Cb3->currentText()))
+        RefNewList({});
+    else
         ShowError(this, "不能删除当前选择的预设！");
-        return;
-    }
-    DeletePreset(Cb3->currentText());
-    RefNewList({});
 }
 
 void TfrmNew::accept()

@@ -35,7 +35,7 @@ QStringList PresetNames();
 std::optional<TNewImage> FindPreset(const QString& name,
                                     const TNewImage& missing); // for values that it lacks
 void SavePreset(const QString& name, const TNewImage& image);
-void DeletePreset(const QString& name);
+bool DeletePreset(const QString& name);
 
 // Size, resolution and background of a new image.
 class TfrmNew : public TDialog
