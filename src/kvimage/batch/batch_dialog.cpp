@@ -56,9 +56,10 @@ TWork TBatchDialog::AddRowProgress()
 
 void TBatchDialog::AddFiles(bool alltypes)
 {
-    const std::vector<TFileType> plain{{"BMP和JPG图像", {"bmp", "jpg", "jpeg"}},
+    const std::vector<TFileType> plain{{"BMP、JPG和PNG图像", {"bmp", "jpg", "jpeg", "png"}},
                                        {"Windows 位图文件", {"bmp"}},
-                                       {"JPEG 图像", {"jpg", "jpeg"}}};
+                                       {"JPEG 图像", {"jpg", "jpeg"}},
+                                       {"PNG 图像", {"png"}}};
     TFileDialog dialog(this, "按住 Ctrl 键不放可以一次选中多个文件", alltypes ? OpenTypes() : plain);
     dialog.setFileMode(QFileDialog::ExistingFiles);
     if (ShowDialog(dialog) == Accepted)

@@ -152,8 +152,9 @@ void N73Click(TForm1& main)
 {
     if (!CommandDocument(main))
         return;
-    const QString path = ChooseFile(
-        &main, "选择蒙板图片", {{"所有支持的蒙板图片格式", {"bmp", "gif", "jpg", "jpeg", "wmf", "emf"}}});
+    const QString path =
+        ChooseFile(&main, "选择蒙板图片",
+                   {{"所有支持的蒙板图片格式", {"bmp", "gif", "jpg", "jpeg", "png", "wmf", "emf"}}});
     if (path.isEmpty())
         return;
     auto file = ReadPicture(path);

@@ -110,7 +110,8 @@ void TPatternPicker::Paste()
 
 void TPatternPicker::Browse()
 {
-    const QString file = ChooseFile(this, "选择图案", {{"位图文件和JPG图像", {"bmp", "jpg", "jpeg"}}});
+    const QString file =
+        ChooseFile(this, "选择图案", {{"位图文件、JPG和PNG图像", {"bmp", "jpg", "jpeg", "png"}}});
     if (!file.isEmpty())
         Take(file, -1);
 }

@@ -47,7 +47,7 @@ static QImage FilledThumbnail(const QImage& picture, int side)
 
 const TPictureTab::TKind TPictureTab::MaskKind{
     .Folder = "Mask",
-    .Extensions = {"bmp", "jpg", "jpeg", "wmf", "emf", "gif"},
+    .Extensions = {"bmp", "jpg", "jpeg", "wmf", "emf", "gif", "png"},
     .Thumbnail = OutlinedThumbnail,
     .Button = "SpeedButton8",
     .Caption = "分类",
