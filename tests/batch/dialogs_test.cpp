@@ -2,6 +2,7 @@
 #include "codecs/bmp.h"
 #include "codecs/exif.h"
 #include "codecs/pictures.h"
+#include "formats/layered_files.h"
 #include "model/selection.h"
 #include "platform/files.h"
 #include "raster/planes.h"
@@ -117,6 +118,33 @@ TEST_F(Batches, ConversionCopiesOrEncodesAndKeepsWhatTheUserKeeps)
     EXPECT_EQ(Result("转换后的bmp文件/deleted.bmp").Color(2, 2), clWhite);
 }
 
+TEST_F(Batches, WhatIsMerelyNamedLikeTheFormatIsConverted)
+{
+    files.clear();
+    Write("named.jpg", WritePng(TBitmap(8, 8)));
+    Write("named.png", WriteBmp(TBitmap(8, 8)));
+    Run("N387", "");
+    Run("N387", "Cb=1");
+    EXPECT_TRUE(isjpgfile(folder.filePath("转换后的jpg文件/named.jpg")));
+    EXPECT_TRUE(isPngfile(folder.filePath("转换后的png文件/named.png")));
+}
+
+TEST_F(Batches, LayersLieOnTheirOwnBackgroundWhereTheResultIsOpaque)
+{
+    const auto layered = std::make_unique<TqzImageVcl>();
+    ASSERT_TRUE(layered->AssignBitmap(TBitmap(80, 80, 32))); // wholly clear
+    layered->BackType = 1;
+    layered->backColor = ColorOf(200, 100, 50);
+    files = {folder.filePath("a.kvl")};
+    ASSERT_TRUE(SaveTokvlFileWithZlib(*layered, files[0]));
+    Run("N387", "");
+    EXPECT_NEAR(Result("转换后的jpg文件/a.jpg").Pixel(5, 5).b, 50, 3);
+    Run("N426", "Rb1");
+    EXPECT_EQ(main.ActiveDocument()->qzImg->ShowBmp.Color(80, 80), layered->backColor);
+    Run("N426", "");
+    EXPECT_EQ(main.ActiveDocument()->qzImg->ShowBmp.Color(100, 100), layered->backColor);
+}
+
 // A photo whose top left corner is black, in each way that it may be stored.
 TEST_F(Batches, ResultsStandUprightInTheirResolution)
 {
@@ -182,11 +210,12 @@ TEST_F(Batches, ResizingKeepsFormatPaletteAndAlpha)
     EXPECT_EQ(Result("缩放后的图像文件/clear.png").Pixels32(3)[3].a, 51);
 
     QDir(folder.filePath("缩放后的图像文件")).removeRecursively();
-    Run("N423", "Rb2 SpinEdit2=20 SpinEdit3=30 CheckBox2");
+    Run("N423", "SpinEdit2=20 SpinEdit3=30 CheckBox2");
     const TBitmap padded = OnWhite(Result("缩放后的图像文件/clear.png"));
     EXPECT_EQ(padded.Box(), (TRect{0, 0, 20, 30}));
     EXPECT_EQ(padded.Color(0, 9), clWhite);
     EXPECT_EQ(padded.Color(0, 10), ColorOf(255, 204, 204));
+    EXPECT_EQ(Result("缩放后的图像文件/indexed.bmp").Color(0, 9), clWhite);
 }
 
 TEST_F(Batches, ResizingACutOutLeavesNoRim)
@@ -257,11 +286,19 @@ TEST_F(Batches, CollagesOpenAsPages)
     EXPECT_EQ(CanvasFrame(flat), (TRect{0, 0, 900, 392}));
     EXPECT_EQ(SelectedBox(flat.Layers[0].mark8), (TRect{8, 48, 888, 128}));
 
+    const QString photo = "mmexport1715908087654";
+    Write(photo + ".png", WritePng(TBitmap(80, 40)));
+    Run("N426", "");
+    const TqzLayer& caption = main.ActiveDocument()->qzImg->Layers[12];
+    EXPECT_LE(caption.Width(), 160);
+    EXPECT_TRUE(TextOf(caption.nFont.nText).endsWith("087654"));
+    EXPECT_EQ(caption.nName, photo);
+
     for (const char* words :
          {"SpinEdit4=-1000", "SpinEdit1=1000 SpinEdit2=1000 SpinEdit4=1000 SpinEdit5=1000"}) {
         files = QStringList(words[9] == '1' ? 5000 : 1, files[0]);
         Run("N426", words);
         EXPECT_THAT(told, HasSubstr("无法生成"));
     }
-    EXPECT_EQ(main.Documents().size(), 4);
+    EXPECT_EQ(main.Documents().size(), 5);
 }

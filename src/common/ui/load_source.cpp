@@ -11,14 +11,15 @@ TBitmap AsSeen(TPictureFile file)
     return Upright(std::move(file.Bitmap), file.Orientation);
 }
 
-std::optional<TPictureFile> ReadSource(const QString& path)
+std::optional<TPictureFile> ReadSource(const QString& path, TGround ground)
 {
     if (IsLayered(path)) {
         const auto img = std::make_unique<TqzImageVcl>();
         img->UseMachineThreads();
         TBitmap flat;
         const bool read = (ExtensionOf(path) == "qzl" ? LoadqzlFile : LoadkvlFile)(*img, path) &&
-                          img->OutBitmap(flat, false);
+                          img->OutBitmap(flat, ground == TGround::Colored ||
+                                                   (ground == TGround::AsShown && img->BackType != 0));
         return read ? std::optional(
                           TPictureFile{.Bitmap = std::move(flat), .Format = "kvl", .Dpi = img->PicDPI})
                     : std::nullopt;

@@ -3,7 +3,6 @@
 #include "codecs/bmp.h"
 #include "platform/result_files.h"
 #include "ui/file_types.h"
-#include "ui/load_source.h"
 
 #include <QFileInfo>
 
@@ -44,10 +43,10 @@ static int Unmirror(TBitmap& picture, int orientation)
     return turn;
 }
 
-std::optional<TPhoto> LoadPhoto(const QString& path)
+std::optional<TPhoto> LoadPhoto(const QString& path, TGround ground)
 {
     constexpr int Least = 10; // dots per inch, as when a file is opened
-    auto file = ReadSource(path);
+    auto file = ReadSource(path, ground);
     if (!file)
         return {};
     file->Orientation = Unmirror(file->Bitmap, file->Orientation);

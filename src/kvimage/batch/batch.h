@@ -5,6 +5,7 @@
 #include "codecs/jpeg.h"
 #include "model/document.h"
 #include "platform/canvas.h"
+#include "ui/load_source.h"
 
 namespace kvimage
 {
@@ -35,7 +36,7 @@ struct TPhoto
 };
 // Reads a listed file. Results have no camera data, so the picture is turned upright by any EXIF orientation,
 // the mirrored ones too.
-std::optional<TPhoto> LoadPhoto(const QString& path);
+std::optional<TPhoto> LoadPhoto(const QString& path, TGround ground = TGround::Clear);
 
 // Writes in the format that the extension names, or else in that of `otherwise`.
 bool WriteResult(const QString& path, TBitmap picture, const TJpegOptions& options,

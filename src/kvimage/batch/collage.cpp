@@ -61,7 +61,23 @@ struct TCell
     QFileInfo file;
     TPoint corner;
 
-    QString Caption() const { return collage.Extensions ? file.fileName() : file.completeBaseName(); }
+    // A caption that is too wide for the cell goes without its extension, then without letters in the middle:
+    // the end tells photos apart.
+    QString Caption() const
+    {
+        const QString whole = collage.Extensions ? file.fileName() : file.completeBaseName();
+        const auto fits = [this](const QString& text) {
+            return ExtentOf(text, collage.Font).width <= collage.Side;
+        };
+        if (fits(whole))
+            return whole;
+        const std::u32string name = QFileInfo(whole).completeBaseName().toStdU32String();
+        QString caption = QString::fromStdU32String(name);
+        for (std::size_t kept = name.size() - 1; kept > 1 && !fits(caption); --kept)
+            caption = QString::fromStdU32String(name.substr(0, kept / 2) + U'…' +
+                                                name.substr(name.size() - (kept + 1) / 2));
+        return caption;
+    }
     int CaptionTop() const { return corner.y + collage.Side + collage.CaptionGap; }
     TPoint Centred(TSize size) const
     {
@@ -90,8 +106,7 @@ struct TCell
         TCanvas(page.Data).Draw(left, top, picture);
         TCanvas(page.mark8).Draw(left, top, TBitmap(size.width, size.height, 8));
         if (collage.Captions) {
-            const bool fits = ExtentOf(Caption(), collage.Font).width <= collage.Side;
-            const QString caption = fits ? Caption() : QFileInfo(Caption()).completeBaseName();
+            const QString caption = Caption();
             DrawSmoothText(left + (size.width - ExtentOf(caption, collage.Font).width) / 2, CaptionTop(),
                            caption, page.mark8, collage.Font);
         }
@@ -138,6 +153,7 @@ bool FillCollagePage(TqzImageVcl& img, const TCollage& collage, const QStringLis
         img.Layers[0].Data.FillColor(collage.Font.Color);
         img.Layers[0].mark8.Fill(0);
     }
+    const TGround ground = collage.Kind == TCollage::OwnLayers ? TGround::AsShown : TGround::Colored;
     const auto add = std::array{&TCell::AddTile, &TCell::AddThumbnail, &TCell::AddLayers}[collage.Kind];
     for (int i = 0; i < files.size(); ++i) {
         const TCell cell{
@@ -146,7 +162,7 @@ bool FillCollagePage(TqzImageVcl& img, const TCollage& collage, const QStringLis
             QFileInfo(files[i]),
             {i % collage.Columns * pitch.width + margin, i / collage.Columns * pitch.height + margin}};
         placed(files[i], Attempt([&] {
-                   auto photo = LoadPhoto(files[i]);
+                   auto photo = LoadPhoto(files[i], ground);
                    return photo && (cell.*add)(std::move(photo->Picture));
                }));
     }

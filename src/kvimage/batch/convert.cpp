@@ -1,4 +1,5 @@
 #include "batch/batch_dialog.h"
+#include "codecs/pictures.h"
 #include "platform/files.h"
 #include "platform/result_files.h"
 #include "ui/file_dialog.h"
@@ -13,16 +14,24 @@ bool CopyWhole(const QString& from, const QString& to)
     QFile source(from);
     if (!OpenToRead(source))
         return false;
-    const QByteArray bytes = source.readAll();
+    const QByteArray bytes = ReadWhole(source);
     return source.error() == QFile::NoError && WriteResultFile(to, bytes);
+}
+
+// By name and content: many a picture is merely named .jpg.
+bool HasFormat(const QString& path, const QString& format)
+{
+    return ExtensionOf(path).replace("jpeg", "jpg") == format && (format == "jpg"   ? isjpgfile(path)
+                                                                  : format == "png" ? isPngfile(path)
+                                                                                    : isBmpfile(path));
 }
 
 // A file that has the format already is copied as it is.
 bool Convert(const TBatchRow& row, const QString& format, TJpegOptions options)
 {
-    if (ExtensionOf(row.Source).replace("jpeg", "jpg") == format)
+    if (HasFormat(row.Source, format))
         return CopyWhole(row.Source, row.Output);
-    auto photo = LoadPhoto(row.Source);
+    auto photo = LoadPhoto(row.Source, format == "jpg" ? TGround::Colored : TGround::Clear);
     if (!photo)
         return false;
     options.Dpi = photo->Dpi;
@@ -66,7 +75,7 @@ public:
 private:
     void AddFolder()
     {
-        const QString folder = ChooseFolder(this, "选择网页相册文件保存位置");
+        const QString folder = ChooseFolder(this, "选择要添加的文件夹");
         if (folder.isEmpty())
             return;
         const TBusyCursor busy;

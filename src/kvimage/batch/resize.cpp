@@ -53,8 +53,8 @@ public:
                               .StartIsButton2 = true})
     {
         Rows->Add({RB1, SpinEdit1, new QLabel("%")});
-        Rows->Add({Radio(this, "Rb2", "缩放到指定尺寸:"), new QLabel("宽度:"), SpinEdit2, new QLabel("高度:"),
-                   SpinEdit3, Ck, CheckBox2, ColorBox1});
+        Rows->Add(
+            {Rb2, new QLabel("宽度:"), SpinEdit2, new QLabel("高度:"), SpinEdit3, Ck, CheckBox2, ColorBox1});
         Rows->Add("Label6", "图像分辩率:", {SpinEdit4, new QLabel("DPI")});
         TB1 = Rows->Slider("Label7", "JPEG 压缩质量:", "TB1", "SpinEdit5", {1, 100, 90});
         Rows->Add({CheckBox1});
@@ -65,6 +65,11 @@ public:
             CheckBox2->setEnabled(on);
             CheckBox2->setChecked(on && CheckBox2->isChecked());
         });
+        // What the user sets chooses its option.
+        connect(SpinEdit1, &TSpinEdit::Changed, RB1, [this] { RB1->setChecked(true); });
+        for (TSpinEdit* side : {SpinEdit2, SpinEdit3})
+            connect(side, &TSpinEdit::Changed, Rb2, [this] { Rb2->setChecked(true); });
+        connect(CheckBox2, &QCheckBox::clicked, Rb2, [this] { Rb2->setChecked(true); });
     }
 
 private:
@@ -100,7 +105,7 @@ private:
         picture = bits == 32 ? MixedColors(picture, resized) : resized(picture);
         if (!RB1->isChecked() && CheckBox2->isChecked())
             picture = OnBackground(std::move(picture), Box(), ColorBox1->Selected());
-        if (bits < 24 && ExtensionOf(row.Source) == "bmp")
+        else if (bits < 24 && ExtensionOf(row.Source) == "bmp")
             picture = InFormatOf(std::move(picture), bits, palette);
         return WriteResult(
             row.Output, std::move(picture),
@@ -120,6 +125,7 @@ private:
     }
 
     QRadioButton* const RB1 = Radio(this, "RB1", "按比例缩放:", true);
+    QRadioButton* const Rb2 = Radio(this, "Rb2", "缩放到指定尺寸:");
     TSpinEdit* const SpinEdit1 = Spin(this, "SpinEdit1", 1, 1000, 50);
     TSpinEdit* const SpinEdit2 = Spin(this, "SpinEdit2", 1, 9999, 800);
     TSpinEdit* const SpinEdit3 = Spin(this, "SpinEdit3", 1, 9999, 600);
