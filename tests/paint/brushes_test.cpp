@@ -147,6 +147,26 @@ TEST_F(WindowTest, ListsAnExportedBrushAtOnce)
         QFile::remove(UserDataPath() + "PenStyle/" + file);
 }
 
+TEST(BrushStyle, AColouredTipHasNoPaleEdgeInAnotherSize)
+{
+    const QTemporaryDir folder;
+    TBitmap disc(40, 40, 32); // red on hidden white
+    for (int y = 0; y < 40; ++y)
+        for (int x = 0; x < 40; ++x)
+            if (std::hypot(x - 20, y - 20) < 15)
+                disc.Pixels32(y)[x] = {0, 0, 255, 255};
+    TToolOptions options;
+    options.BrushFile = folder.filePath("a.bmp");
+    ASSERT_TRUE(SaveBrushSheet(disc, false, options.BrushFile));
+    for (const int size : {17, 63}) {
+        options.BrushWidth = options.BrushHeight = size;
+        const TBitmap tip = BrushStamper(options).penbmp;
+        for (int y = 0; y < size; ++y)
+            for (const TPixel32& pixel : std::span(tip.Pixels32(y), size))
+                EXPECT_TRUE(pixel.a == 0 || WithoutAlpha(pixel) == (TPixel{0, 0, 255})) << size << ' ' << y;
+    }
+}
+
 TEST(BrushCells, AreProposedByThePicture)
 {
     const struct

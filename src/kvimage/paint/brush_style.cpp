@@ -5,6 +5,7 @@
 #include "platform/numbers.h"
 #include "platform/settings.h"
 #include "platform/texts.h"
+#include "raster/clear_pixels.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -27,7 +28,9 @@ TBitmap LoadTip(const QString& file, TColor color)
         for (int y = 0; opaque && y < picture->Height(); ++y)
             for (int x = 0; x < picture->Width(); ++x)
                 picture->Pixels32(y)[x].a = 255;
-        return std::move(*picture);
+        // In another size, or turned, the tip would get an edge of hidden colours.
+        TBitmap filled = Filled(*picture);
+        return filled.Empty() ? std::move(*picture) : std::move(filled);
     }
     TBitmap coverage = std::move(*picture);
     if (coverage.Bits() != 8) {
