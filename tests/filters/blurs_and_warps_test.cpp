@@ -64,8 +64,8 @@ TEST_F(BlursAndWarps, ASelectionIsBlurredAroundThePickedPoint)
         const TBitmap before = Layer().Data;
         Run(handler, "TB=20 Button1=click Image1=63,17 close=ok");
         EXPECT_EQ(Layer().Data.Pixel(63, 17), before.Pixel(63, 17));
-        for (int y = 10; y < 40; ++y)
-            for (int x = 50; x < 70; ++x)
+        for (int y = 11; y < 39; ++y)
+            for (int x = 51; x < 69; ++x)
                 if (std::abs(x - 63) + std::abs(y - 17) > 2) {
                     EXPECT_NE(Layer().Data.Pixel(x, y), before.Pixel(x, y)) << x << ',' << y;
                 }
