@@ -54,6 +54,30 @@ public:
     bool EndsCleanly() { return waitForFinished(Patience) && exitStatus() == NormalExit && exitCode() == 0; }
 };
 
+// A virtual screen for the programs. Nothing of the user's own desktop takes part.
+class TScreen
+{
+public:
+    explicit TScreen(const char* desktop = "")
+    {
+        const bool ready = Soon([&] { // it prints its number
+            server.waitForReadyRead(20);
+            return server.canReadLine();
+        });
+        EXPECT_TRUE(ready) << "no virtual screen";
+        qputenv("DISPLAY", ':' + server.readLine().trimmed());
+        qputenv("QT_QPA_PLATFORM", "xcb");
+        qputenv("LC_ALL", "C.UTF-8");
+        qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
+        for (const char* name : {"QT_IM_MODULE", "QT_QPA_PLATFORMTHEME", "SESSION_MANAGER"})
+            qunsetenv(name);
+        qputenv("XDG_CURRENT_DESKTOP", desktop);
+    }
+
+private:
+    TProgram server{"Xvfb", {"-displayfd", "1", "-noreset", "-screen", "0", "1366x768x24"}};
+};
+
 QString Xdotool(const QStringList& arguments)
 {
     TProgram xdotool("xdotool", arguments);
@@ -98,13 +122,19 @@ bool ChooseInMaker(const QString& menu, const QString& item)
     return Soon([&] { return !open(); });
 }
 
-// Clicks on the second frame of the strip, which lies at the bottom.
+// Clicks at this distance from the left and the lower edge.
+void ClickAt(const QString& window, int left, int bottom)
+{
+    const QString size = Xdotool({"getwindowgeometry", "--shell", window});
+    const int height = size.section("HEIGHT=", 1).section('\n', 0, 0).toInt();
+    Xdotool({"windowraise", window, "mousemove", "--window", window, QString::number(left),
+             QString::number(height - bottom), "click", "1"});
+}
+
+// In the strip at the bottom.
 void SelectSecondFrame()
 {
-    const QString maker = WindowNamed(Maker), size = Xdotool({"getwindowgeometry", "--shell", maker});
-    const int height = size.section("HEIGHT=", 1).section('\n', 0, 0).toInt();
-    Xdotool({"windowraise", maker, "mousemove", "--window", maker, "113", QString::number(height - 100),
-             "click", "1"});
+    ClickAt(WindowNamed(Maker), 113, 100);
 }
 
 // A program answers once it has started and is idle.
@@ -196,18 +226,7 @@ TEST(BothPrograms, FramesGoToTheEditorAndComeBackChanged)
     SetSetting("Application", "ShowQickHelp", 0);
     prctl(PR_SET_CHILD_SUBREAPER, 1); // whatever the programs leave running becomes a child of this process
     {
-        // The server takes a free number, and prints it when it is ready.
-        TProgram server("Xvfb", {"-displayfd", "1", "-noreset", "-screen", "0", "1366x768x24"});
-        while (!server.canReadLine())
-            ASSERT_TRUE(server.waitForReadyRead(Patience));
-        qputenv("DISPLAY", ':' + server.readLine().trimmed());
-        qputenv("QT_QPA_PLATFORM", "xcb");
-        qputenv("LC_ALL", "C.UTF-8");
-        // Nothing of the user's own desktop takes part.
-        qputenv("DBUS_SESSION_BUS_ADDRESS", "disabled:");
-        for (const char* name :
-             {"QT_IM_MODULE", "QT_QPA_PLATFORMTHEME", "SESSION_MANAGER", "XDG_CURRENT_DESKTOP"})
-            qunsetenv(name);
+        const TScreen screen;
         ASSERT_NO_FATAL_FAILURE(EditBothFrames(path));
     }
     EXPECT_TRUE(Soon([] { return waitpid(-1, nullptr, WNOHANG) == -1; })) << "a process is left";
@@ -225,6 +244,21 @@ TEST(BothPrograms, FramesGoToTheEditorAndComeBackChanged)
         for (int x = 0; x < second.Image.Width(); ++x)
             ASSERT_EQ(second.Image.Row(y)[x], second.TransparentIndex);
     EXPECT_EQ(after->Frames[0].Delay, before.Frames[0].Delay);
+}
+
+TEST(Editor, TakesEnterForOkAfterAClickOnACheckBox)
+{
+    const QString levels = "^色阶", picture = QDir::home().filePath("照片.png");
+    ASSERT_TRUE(QImage(40, 30, QImage::Format_RGB32).save(picture));
+    for (const char* desktop : {"GNOME", "XFCE", "KDE"}) {
+        SCOPED_TRACE(desktop);
+        const TScreen screen(desktop);
+        TProgram kvimage(ProgramPath() + "kvimage", {picture});
+        ASSERT_TRUE(Ready(Editor) && GoTo(Editor, "ctrl+l") && GoTo(levels));
+        ClickAt(WindowNamed(levels), 20, 20); // "预览"
+        Xdotool({"key", "Return"});
+        EXPECT_TRUE(Soon([&] { return WindowNamed(levels).isEmpty(); }, 10'000));
+    }
 }
 
 TEST(BothPrograms, SayThatTheyNeedADesktop)

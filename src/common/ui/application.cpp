@@ -3,6 +3,7 @@
 #include "ui/flat_style.h"
 #include "ui/icons.h"
 #include "ui/message.h"
+#include "ui/window_manager.h"
 
 #include <QLibraryInfo>
 #include <QSessionManager>
@@ -52,26 +53,34 @@ QStatusBar::item { border: 0; }
 
 namespace
 {
-// Chooses X11 where there is a choice: Wayland lets no program place or raise its windows or capture the
-// screen. The variable is restored, so that programs started from here choose for themselves.
-class TPreferX11
+// The environment in which Qt starts. Programs started from here see the user's own again.
+class TStartEnvironment
 {
 public:
-    TPreferX11() : chosen(!qEnvironmentVariableIsEmpty(Name) || qEnvironmentVariableIsEmpty("DISPLAY"))
+    TStartEnvironment()
     {
-        if (!chosen)
-            qputenv(Name, "xcb;wayland");
+        // Wayland lets no program place or raise its windows or capture the screen.
+        if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !qEnvironmentVariableIsEmpty("DISPLAY"))
+            Set("QT_QPA_PLATFORM", "xcb;wayland");
+        // On GTK desktops Enter would press the focused control instead of OK, on KDE menus would be larger.
+        Set("XDG_CURRENT_DESKTOP", "none");
+        Set("QT_QPA_PLATFORMTHEME", "");
     }
-    ~TPreferX11()
+    ~TStartEnvironment()
     {
-        if (!chosen)
-            qunsetenv(Name);
+        for (const auto& [name, value] : before)
+            value.isNull() ? qunsetenv(name) : qputenv(name, value);
     }
+    Q_DISABLE_COPY_MOVE(TStartEnvironment)
     int& For(int& argc) const { return argc; }
 
 private:
-    static constexpr const char* Name = "QT_QPA_PLATFORM";
-    const bool chosen; // the user has set the variable, or there is no X11 display
+    void Set(const char* name, const char* value)
+    {
+        before.emplace_back(name, qgetenv(name));
+        qputenv(name, value);
+    }
+    std::vector<std::pair<const char*, QByteArray>> before; // null for a variable that was not set
 };
 }
 
@@ -86,12 +95,15 @@ static int& RequireDesktop(int& argc)
     return argc;
 }
 
-TApplication::TApplication(int& argc, char** argv, const QString& title, const QString& icon)
-    : QApplication(TPreferX11().For(RequireDesktop(argc)), argv)
+QString TApplication::Title;
+
+TApplication::TApplication(int& argc, char** argv, const QString& title, const QString& name)
+    : QApplication(TStartEnvironment().For(RequireDesktop(argc)), argv)
 {
-    setApplicationName(title);
+    Title = title;
+    setApplicationName(name);
     QLocale::setDefault(QLocale(QLocale::Chinese, QLocale::China));
-    setWindowIcon(Icon(icon));
+    setWindowIcon(Icon(name));
     setStyle(new TFlatStyle);
     setPalette(Colors());
     QFont font("Noto Sans CJK SC");
@@ -136,4 +148,5 @@ void ComeToFront(QWidget& window)
     window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.raise();
     window.activateWindow();
+    AskForFocus(window);
 }

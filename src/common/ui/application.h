@@ -9,7 +9,9 @@
 class TApplication : public QApplication
 {
 public:
-    TApplication(int& argc, char** argv, const QString& title, const QString& icon);
+    // `name` is that of the program's file and icon. Desktops read it as Latin letters.
+    TApplication(int& argc, char** argv, const QString& title, const QString& name);
+    static QString Title; // of message boxes
     bool notify(QObject* receiver, QEvent* event) override;
 };
 

@@ -1,7 +1,9 @@
 #include "ui/message.h"
 
+#include "ui/application.h"
 #include "ui/composing.h"
 #include "ui/screen_room.h"
+#include "ui/window_manager.h"
 
 #include <QGuiApplication>
 #include <QLabel>
@@ -30,7 +32,7 @@ int ShowMessage(QWidget* parent, const QString& text, QMessageBox::Icon icon,
     if (MessageAnswer)
         return MessageAnswer(text);
     const auto arrow = ArrowCursor();
-    QMessageBox box(icon, QCoreApplication::applicationName(), {}, buttons, parent);
+    QMessageBox box(icon, TApplication::Title, {}, buttons, parent);
     box.setTextFormat(Qt::PlainText); // before the text, since the box wraps and cuts what looks like markup
     box.setText(text);
     // Widen the box of a short text so that the title fits. The box would cut a long text at such a minimum.
@@ -70,6 +72,7 @@ int ShowDialog(QDialog& dialog)
     }
     const auto arrow = ArrowCursor();
     KeepOnScreen(dialog, dialog.screen()->availableSize());
+    DetachOnGnome(dialog);
     const int answer = dialog.exec();
     EndComposing(dialog);
     // When several dialogs close at once, a window manager may give the focus to another program.

@@ -2,6 +2,7 @@
 
 #include "platform/canvas.h"
 #include "ui/message.h"
+#include "ui/window_manager.h"
 
 #include <QGuiApplication>
 #include <QPainter>
@@ -12,13 +13,6 @@
 
 namespace
 {
-// Null without an X server.
-xcb_connection_t* Connection()
-{
-    const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
-    return x11 ? x11->connection() : nullptr;
-}
-
 template <class T> auto Owned(T* reply)
 {
     return std::unique_ptr<T, void (*)(void*)>(reply, std::free);

@@ -9,6 +9,7 @@
 #include "shell/main_window.h"
 #include "shell/requests.h"
 #include "ui/application.h"
+#include "ui/icons.h"
 #include "ui/long_work.h"
 
 #include <QFile>
@@ -38,17 +39,38 @@ QString QuotedCommand(const QString& program)
 
 constexpr const char* DesktopFile = "kvimage.desktop";
 
-// Writes the entry by which the desktop offers this program for these types; without types, removes it.
+static QString DesktopEntry()
+{
+    return QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation) + '/' + DesktopFile;
+}
+
+// Writes the entry by which the desktop offers this program for these types, and its icon; without types,
+// removes both.
 static bool WriteDesktopEntry(const QStringList& types)
 {
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
-    const QString file = folder + '/' + DesktopFile;
-    if (types.isEmpty())
-        return QFile::remove(file) || !QFile::exists(file);
-    const QString entry = "[Desktop Entry]\nType=Application\nName=" + Title +
-                          "\nExec=" + QuotedCommand(QCoreApplication::applicationFilePath()) +
-                          " %f\nMimeType=" + types.join(';') + ";\nCategories=Graphics;\n";
-    return QDir().mkpath(folder) && ReplaceFile(file, entry.toUtf8());
+    const QString icon = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) +
+                         "/icons/hicolor/scalable/apps/kvimage.svg";
+    const std::pair<QString, QByteArray> files[] = {
+        {icon, IconDrawing("kvimage")},
+        {DesktopEntry(), ("[Desktop Entry]\nType=Application\nName=" + Title +
+                          "\nIcon=kvimage\nExec=" + QuotedCommand(QCoreApplication::applicationFilePath()) +
+                          " %f\nMimeType=" + types.join(';') + ";\nCategories=Graphics;\n")
+                             .toUtf8()}};
+    return std::ranges::all_of(files, [&](const auto& file) {
+        const auto& [path, content] = file;
+        if (types.isEmpty())
+            return QFile::remove(path) || !QFile::exists(path);
+        return QDir().mkpath(QFileInfo(path).path()) && ReplaceFile(path, content);
+    });
+}
+
+// The entries of earlier versions name no icon.
+static void RenewDesktopEntry()
+{
+    const TIni entry(DesktopEntry());
+    const auto value = [&](const char* key) { return entry.Value("Desktop Entry", key).value_or(""); };
+    if (const QString types = value("MimeType"); !types.isEmpty() && value("Icon").isEmpty())
+        WriteDesktopEntry(types.split(';', Qt::SkipEmptyParts));
 }
 
 constexpr const char* MimeTypes[] = {"image/bmp", "image/jpeg", "image/gif", "image/png"};
@@ -134,6 +156,7 @@ int RunEditor(int argc, char** argv)
                         .OnMacro = [](const QString& macro) { QZIMAGE_DDEExecuteMacro(MainWindow(), macro); },
                         .OnActivate = [] { ComeToFront(MainWindow()); }});
     turn.unlock();
+    RenewDesktopEntry();
 
     TForm31 splash(nullptr);
     splash.show();
