@@ -171,8 +171,55 @@ TEST_F(TextTools, ThePictureWaitsUntilAWordIsComposed)
     EXPECT_EQ(TextOf(img->Layers[1].nFont.nText), "你");
 }
 
+TEST_F(TextTools, WhatIsTypedOverASelectionTakesItsFont)
+{
+    Click(tcRichText);
+    auto* const editor = Rich()->findChild<QTextEdit*>();
+    const auto compose = [&](const char* letters, const char* chosen) {
+        QInputMethodEvent word(letters, {});
+        word.setCommitString(chosen);
+        QCoreApplication::sendEvent(editor, &word);
+    };
+    const auto write = [&](const char* size, const char* word) {
+        Rich()->findChild<QComboBox*>("CB2")->setEditText(size);
+        for (const char* letters : {"n", "ni"})
+            compose(letters, "");
+        compose("", word);
+    };
+    write("40", "你好吗");
+    const auto select = [&](int from, int to) {
+        QTextCursor letter = editor->textCursor();
+        letter.setPosition(from);
+        letter.setPosition(to, QTextCursor::KeepAnchor);
+        editor->setTextCursor(letter);
+    };
+    select(1, 2);
+    write("50", "们");
+    select(3, 2); // from its end
+    write("60", "呢");
+    select(3, 2);
+    QApplication::setActiveWindow(Rich());
+    QTest::keyClicks(editor, "a");
+    Rich()->accept();
+    const TkvFont& font = img->Layers[1].nFont;
+    EXPECT_EQ(TextOf(font.nText), "你们a");
+    EXPECT_THAT((std::array{font.FontSize, font.Fnts[0].FontSize, font.Fnts[1].FontSize}),
+                testing::ElementsAre(40, 50, 60));
+}
+
 TEST_F(TextTools, TypingGoesOnAfterAChoiceOfTheSizeAndAfterADrag)
 {
+    DialogAnswer = [](QDialog& dialog) {
+        dialog.setModal(true);
+        dialog.show();
+        auto* const size = dialog.findChild<QComboBox*>("CB2");
+        size->setFocus();
+        QTest::keyClick(size, Qt::Key_Return);
+        EXPECT_TRUE(dialog.isVisible());
+        EXPECT_EQ(dialog.focusWidget(), dialog.findChild<QPlainTextEdit*>());
+        return int(QDialog::Rejected);
+    };
+    Click(tcText);
     Click(tcRichText);
     auto* const size = Rich()->findChild<QComboBox*>("CB2");
     const auto* const editor = Rich()->findChild<QTextEdit*>();

@@ -47,6 +47,42 @@ bool IsWithin(const QObject* object, const QObject* ancestor)
     return object;
 }
 
+// What is typed over a selection takes its font. Qt takes that of the letter before the cursor, and none when
+// an input method writes.
+class TFontKeeper : public QTextEdit
+{
+public:
+    using QTextEdit::QTextEdit;
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        if (!event->text().isEmpty() && event->text()[0].isPrint())
+            GoToEnd();
+        QTextEdit::keyPressEvent(event);
+    }
+    void inputMethodEvent(QInputMethodEvent* event) override
+    {
+        if (textCursor().hasSelection() && !(event->preeditString() + event->commitString()).isEmpty()) {
+            GoToEnd();
+            const QTextCharFormat format = currentCharFormat();
+            textCursor().removeSelectedText();
+            setCurrentCharFormat(format);
+        }
+        QTextEdit::inputMethodEvent(event);
+    }
+
+private:
+    void GoToEnd() // of the selection, which stays
+    {
+        QTextCursor cursor = textCursor();
+        const int end = cursor.selectionEnd();
+        cursor.setPosition(cursor.selectionStart());
+        cursor.setPosition(end, QTextCursor::KeepAnchor);
+        setTextCursor(cursor);
+    }
+};
+
 // Text in several fonts. The document stays in reach, for dragging the text and zooming.
 class TFormAddText : public TTextDialog
 {
@@ -60,7 +96,7 @@ public:
         setAttribute(Qt::WA_DeleteOnClose);
         Widths->setObjectName("ComboBox5");
         const TkvFont& font = Record = AsRich(Draft.Layer());
-        RichEdit1 = Named(new QTextEdit(this), "RichEdit1");
+        RichEdit1 = Named(new TFontKeeper(this), "RichEdit1");
         RichEdit1->setAcceptRichText(false);
         RichEdit1->setTabChangesFocus(true);
         AddEditor(RichEdit1);
@@ -348,11 +384,8 @@ private:
         case QEvent::Wheel:
             return outside() && !IsWithin(target, &Draft.Document) && !IsWithin(target, &main.Navigator());
         case QEvent::KeyPress:
-            if (const int key = static_cast<QKeyEvent&>(*event).key();
-                target == CB2 && (key == Qt::Key_Return || key == Qt::Key_Enter)) {
-                TypeOn();
+            if (TTextDialog::eventFilter(target, event))
                 return true;
-            }
             return outside() && !(static_cast<QKeyEvent&>(*event).key() == Qt::Key_Space &&
                                   IsWithin(target, &Draft.Document));
         case QEvent::KeyRelease: // Alt would open the menu bar

@@ -256,10 +256,24 @@ void TTextDialog::AddRow(std::initializer_list<QWidget*> controls)
 void TTextDialog::AddEditor(QWidget* editor)
 {
     editor->setMinimumWidth(540);
+    text = editor;
+    CB2->installEventFilter(this);
     Body->addWidget(editor, 1);
     Grid = new QGridLayout;
     Grid->setColumnStretch(Columns - 1, 1);
     Body->addLayout(Grid);
+}
+
+// Enter in the size field leads back to the text.
+bool TTextDialog::eventFilter(QObject* target, QEvent* event)
+{
+    if (target != CB2 || event->type() != QEvent::KeyPress)
+        return false;
+    const int key = static_cast<QKeyEvent&>(*event).key();
+    if (key != Qt::Key_Return && key != Qt::Key_Enter)
+        return false;
+    text->setFocus();
+    return true;
 }
 
 void TTextDialog::PreviewChanges()

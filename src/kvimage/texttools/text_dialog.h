@@ -48,6 +48,7 @@ protected:
     TTextDialog(QWidget* parent, const QString& caption, TTextDraft draft, const QString& width);
 
     void showEvent(QShowEvent* event) override; // in a corner, clear of the text
+    bool eventFilter(QObject* target, QEvent* event) override;
 
     // Fills the records from the controls. Returns a message when they cannot be used, else an empty text.
     virtual QString Read(TkvFont& font, TqzGraphic& graphic) = 0;
@@ -87,6 +88,7 @@ private:
     QString Show();
 
     TPBColor* CorBox1;
+    QWidget* text = nullptr; // the editor
     std::array<QToolButton*, 4> styles;
     QTimer timer;
     bool slow = false; // the last preview took long
