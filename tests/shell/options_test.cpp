@@ -153,6 +153,26 @@ TEST_F(Links, OfTheStartPageRunCommandsAndOpenPictures)
     EXPECT_TRUE(main.isVisible());
 }
 
+TEST(StartPage, OpensPicturesAtADoubleClickBesideItsText)
+{
+    TForm1 main;
+    main.resize(1200, 900);
+    main.show();
+    auto* const page = main.findChild<TStartPage*>();
+    int asked = 0;
+    DialogAnswer = [&](QDialog&) {
+        ++asked;
+        return int(QDialog::Rejected);
+    };
+    QTextCursor title(page->document());
+    title.setPosition(3);
+    for (const QPoint place : {page->cursorRect(title).center(), QPoint(9, 9)}) {
+        EXPECT_EQ(asked, 0);
+        QTest::mouseDClick(page->viewport(), Qt::LeftButton, {}, place);
+    }
+    EXPECT_EQ(asked, 1);
+}
+
 TEST_F(Links, TheTutorialListMakesWayForAModalDialog)
 {
     main.RunItem("N417");

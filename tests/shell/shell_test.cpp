@@ -21,6 +21,7 @@
 #include "ui/balloon_tip.h"
 #include "ui/controls.h"
 #include "ui/message.h"
+#include "ui/status_bar.h"
 
 #include <gmock/gmock.h>
 
@@ -70,6 +71,14 @@ TEST(Toolbox, ChoosesToolsWithTheirOptions)
     EXPECT_EQ(main.ToolCode(), 7);
     ASSERT_TRUE(main.OptionBar().VisiblePanel());
     EXPECT_EQ(main.OptionBar().VisiblePanel()->objectName(), "Panel10");
+    const auto hint = [&] { return main.findChild<TqzStatusBar*>()->Text(2); };
+    EXPECT_NE(hint(), "");
+    for (const int silent : {tcLighten, tcDarken, tcShrink, tcExpand}) {
+        main.SetToolCode(tcWand);
+        main.SetToolCode(silent);
+        EXPECT_EQ(hint(), "");
+    }
+    main.SetToolCode(tcWand);
     Click(tools, "SpeedButton3"); // a second click lets it go
     EXPECT_EQ(main.ToolCode(), 0);
     EXPECT_EQ(main.OptionBar().VisiblePanel()->objectName(), "Panel10");
@@ -200,6 +209,52 @@ TEST(Navigator, LeavesATypedZoomAlone)
     QTest::keyClicks(zoom, "57.05");
     EXPECT_EQ(zoom->text(), "57.05");
     EXPECT_DOUBLE_EQ(img.ZoomValue, 0.5705);
+}
+
+TEST_F(WindowTest, ATypedZoomKeepsTheMiddleOfTheView)
+{
+    Open({3000, 2000});
+    main.UpdateMenus();
+    QApplication::setActiveWindow(&main);
+    TPictureView& view = document->View();
+    auto* const zoom = main.Navigator().findChild<QLineEdit*>("Edit1");
+    zoom->setFocus();
+    for (const TPoint place : {TPoint{400, 1200}, TPoint{2000, 300}}) {
+        view.ScrollTo(place.x, place.y);
+        const QPointF spot = view.SpotAt(view.Middle());
+        for (const char* percent : {"250", "80", "100"}) { // each begins with a zoom that shows everything
+            zoom->selectAll();
+            QTest::keyClicks(zoom, percent);
+            const QPointF way = view.SpotAt(view.Middle()) - spot;
+            EXPECT_LT(std::hypot(way.x(), way.y()), 0.01) << percent; // the scroll bars come and go
+        }
+    }
+}
+
+TEST(Palettes, TakeTheWheelOnlyAfterAClick)
+{
+    TForm1 main;
+    main.show();
+    TForm2& document = Open(main, 1);
+    QApplication::setActiveWindow(&main);
+    document.setFocus();
+    for (const auto* palette : main.findChildren<TPaletteWindow*>())
+        for (QWidget* field : palette->findChildren<QWidget*>()) {
+            if (!field->inherits("QComboBox") && !field->inherits("QAbstractSpinBox"))
+                continue;
+            const auto value = [&] { return field->metaObject()->userProperty().read(field); };
+            const QVariant before = value();
+            QWheelEvent turn({}, {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+            QCoreApplication::sendEvent(field, &turn);
+            EXPECT_EQ(value(), before) << field->objectName().toStdString();
+            EXPECT_NE(field->focusPolicy(), Qt::WheelFocus); // a real wheel would give it the focus
+        }
+    auto* const mode = main.LayersPalette().findChild<QComboBox*>("Cb1");
+    mode->setFocus();
+    QWheelEvent turn({}, {}, {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(mode, &turn);
+    EXPECT_EQ(document.qzImg->Layers[0].AC, 1);
+    document.docchanged = false;
 }
 
 TEST(Navigator, PlacesTheLayerAsTyped)
@@ -466,9 +521,11 @@ TEST(ColorTable, AppliesAStyleToTheSelectedLayers)
     list->clearSelection();
     list->topLevelItem(0)->setSelected(true);
     list->topLevelItem(1)->setSelected(true);
+    const std::vector<int> selected = main.LayersPalette().SelectedLayers();
     styles->setCurrentItem(found[0]);
     emit styles->itemClicked(found[0]);
     EXPECT_TRUE(img.Layers[1].nColorAdd && img.Layers[2].nColorAdd);
+    EXPECT_EQ(main.LayersPalette().SelectedLayers(), selected);
     EXPECT_TRUE(document.docchanged);
     document.docchanged = false;
 }
@@ -613,8 +670,12 @@ TEST(Start, RegistersFileTypesForTheUser)
     const QString entry =
         QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation) + "/kvimage.desktop";
     EXPECT_EQ(IniReadStr("Desktop Entry", "MimeType", {}, entry), "image/bmp;image/gif;");
+    const QString icon = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) +
+                         "/icons/hicolor/scalable/apps/" + IniReadStr("Desktop Entry", "Icon", {}, entry) +
+                         ".svg";
+    EXPECT_FALSE(QIcon(icon).pixmap(48).isNull());
     ASSERT_TRUE(ApplyAssociationFlags("0"));
-    EXPECT_FALSE(QFile::exists(entry));
+    EXPECT_FALSE(QFile::exists(entry) || QFile::exists(icon));
     EXPECT_EQ(QuotedCommand("/a b/100%\"$x"), "\"/a b/100%%\\\\\"\\\\$x\"");
 }
 

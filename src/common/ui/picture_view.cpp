@@ -76,6 +76,12 @@ TPoint TPictureView::Corner() const
             corner(ClientSize().height(), img->View.height, Position().y)};
 }
 
+QPointF TPictureView::SpotAt(const QPoint& viewport) const
+{
+    const TPoint point = ViewPoint(viewport);
+    return {double(point.x) / img->View.width, double(point.y) / img->View.height};
+}
+
 TRect TPictureView::Visible() const
 {
     const TPoint corner = Corner();

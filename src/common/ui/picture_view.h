@@ -36,6 +36,8 @@ public:
     {
         return {viewport.x() - Corner().x, viewport.y() - Corner().y};
     }
+    QPoint Middle() const { return QRect({}, ClientSize()).center(); }
+    QPointF SpotAt(const QPoint& viewport) const; // as fractions of the picture's size
 
     TPoint Position() const; // of the scroll bars
     void ScrollTo(int x, int y);

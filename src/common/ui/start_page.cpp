@@ -5,10 +5,13 @@
 #include "ui/icons.h"
 #include "ui/web.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QDate>
+#include <QMouseEvent>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
 #include <QRegularExpression>
+#include <QScrollBar>
 
 constexpr QSize Card(640, 360);
 constexpr int CardMargin = 44;
@@ -119,6 +122,17 @@ void TStartPage::doSetSource(const QUrl& name, QTextDocument::ResourceType)
     if (!shown.isLocalFile() && HostOf(url) == WebHosts().value(0))
         url.setAuthority(shown.authority());
     OpenAddress(this, url.isLocalFile() ? url.toLocalFile() : url.toString(QUrl::FullyEncoded));
+}
+
+// One beside the text goes to the area around the page.
+void TStartPage::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    const QPointF place =
+        event->position() + QPointF(horizontalScrollBar()->value(), verticalScrollBar()->value());
+    if (document()->documentLayout()->hitTest(place, Qt::ExactHit) < 0)
+        event->ignore();
+    else
+        QTextBrowser::mouseDoubleClickEvent(event);
 }
 
 bool TStartPage::eventFilter(QObject* target, QEvent* event)

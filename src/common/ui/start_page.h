@@ -31,6 +31,7 @@ signals:
 protected:
     void doSetSource(const QUrl& name, QTextDocument::ResourceType type) override;
     QVariant loadResource(int type, const QUrl& name) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
     bool eventFilter(QObject* target, QEvent* event) override;
 
 private:

@@ -35,7 +35,7 @@ static void N284Click(TForm1& main)
 static bool TakeStyle(TForm1& main, const QString& step, const QString& failure,
                       const std::function<bool(TqzImageVcl&)>& read)
 {
-    return RunCommand(main, {.Changes = chStack, .Failure = failure}, [&](TForm2& document) {
+    return RunCommand(main, {.Changes = chStyles, .Failure = failure}, [&](TForm2& document) {
         document.AddLayerStyleChangeHistory(step, document.qzImg->CurrID);
         return read(*document.qzImg);
     });

@@ -40,9 +40,11 @@ public:
     void ShowGuideItems();       // the ticks of hidden and locked guides
     void FormResize();           // after every change of size, zoom or rulers
     void ZoomTo(double percent); // the middle of the view stays
-    void FormPaint();            // repaints composite, guides and handles
-    void RefCPUSIMD();           // threads and smooth zooming from the settings
-    bool FormCloseQuery();       // asks about unsaved changes; false keeps the window open
+    // Brings a spot of the picture to a point of the viewport.
+    void ZoomAt(double percent, const QPoint& position, const QPointF& spot);
+    void FormPaint();      // repaints composite, guides and handles
+    void RefCPUSIMD();     // threads and smooth zooming from the settings
+    bool FormCloseQuery(); // asks about unsaved changes; false keeps the window open
 
     // Call it after changing a layer's pixels. Rebuilds effects, composite, view and palettes; sets
     // docchanged.
@@ -128,7 +130,6 @@ private:
     void BuildView();
     void ShowRulers(bool on);
     void PlaceRulers();
-    void ZoomAt(double percent, const QPoint& position); // keeps that point fixed
     void SelTimerTimer();
 
     // input.cpp; positions in the viewport

@@ -310,7 +310,7 @@ void TForm2::wheelEvent(QWheelEvent* event)
         double percent = qzImg->ZoomValue * 100;
         for (int i = 0; i < std::abs(notches); ++i)
             percent = StrictReal(NumberText(notches > 0 ? percent * step : percent / step, 1));
-        ZoomAt(percent, position);
+        ZoomAt(percent, position, view.SpotAt(position));
         return;
     }
     const int way = view.Scaled(-5 * notches);

@@ -141,20 +141,17 @@ void TForm2::FormPaint()
 
 void TForm2::ZoomTo(double percent)
 {
-    ZoomAt(percent, QRect({}, state->view->ClientSize()).center());
+    ZoomAt(percent, state->view->Middle(), state->view->SpotAt(state->view->Middle()));
 }
 
-void TForm2::ZoomAt(double percent, const QPoint& position)
+void TForm2::ZoomAt(double percent, const QPoint& position, const QPointF& spot)
 {
-    const TView& view = qzImg->View;
-    const TPoint point = state->view->ViewPoint(position);
-    const double fx = double(point.x) / view.width, fy = double(point.y) / view.height;
     double zoom = percent / 100;
     Main.GetMaxZoomV(zoom);
     Main.SetImgZoom(zoom);
     const int margin = state->view->Scaled(TPictureView::Margin);
-    state->view->ScrollTo(Round(view.width * fx) + margin - position.x(),
-                          Round(view.height * fy) + margin - position.y());
+    state->view->ScrollTo(Round(qzImg->View.width * spot.x()) + margin - position.x(),
+                          Round(qzImg->View.height * spot.y()) + margin - position.y());
 }
 
 void TForm2::RefreshAll()

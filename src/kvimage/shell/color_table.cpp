@@ -75,7 +75,7 @@ TCor::TCor(TForm1& main) : TPaletteWindow(&main, "TCor", "颜色表", Qt::RightD
     pages->addTab(MakeColors(), "常用颜色");
     pages->addTab(MakeAdjustments(), "调整图层");
     pages->addTab(MakeStyles(), "图层样式");
-    setWidget(pages);
+    SetContent(pages);
 }
 
 QWidget* TCor::MakeColors()
@@ -194,7 +194,7 @@ void TCor::ApplyStyle(int row)
     if (!QFile::exists(file))
         return;
     const std::vector<int> layers = main.LayersPalette().SelectedLayers();
-    RunCommand(main, {.Changes = chStack, .Failure = "载入样式失败！"}, [&](TForm2& changed) {
+    RunCommand(main, {.Changes = chStyles, .Failure = "载入样式失败！"}, [&](TForm2& changed) {
         changed.AddMulLayerStyleChangeHistory("设置图层样式", layers);
         return std::ranges::all_of(layers,
                                    [&](int layer) { return LoadLayerStyle(*changed.qzImg, layer, file); });

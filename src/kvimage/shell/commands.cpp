@@ -74,7 +74,7 @@ void ShowChanges(TForm2& document, unsigned changes)
         img.UpdateShowBmp();
         document.FormResize();
         main.UpdateZoomBmp();
-    } else if (changes & (chPixels | chStack)) {
+    } else if (changes & (chPixels | chStack | chStyles)) {
         document.RefreshAll();
     }
     if (changes & (chSelection | chCanvas))

@@ -40,7 +40,8 @@ enum TChanged : unsigned
     chPixels = 1,    // the current layer's pixels, alpha, mask, place or style; its effects are rebuilt
     chStack = 2,     // which layers exist, their order or names, or several layers; no effects are rebuilt
     chSelection = 4, // the selection
-    chCanvas = 8     // the size or the resolution; includes chStack and chSelection
+    chCanvas = 8,    // the size or the resolution; includes chStack and chSelection
+    chStyles = 16    // the styles of any layers, with their effects; the selected layers stay
 };
 // Recomposes, repaints and updates the palettes. It leaves the changed mark alone, so previews can use it.
 void ShowChanges(TForm2& document, unsigned changes);

@@ -95,7 +95,7 @@ THistory::THistory(TForm1& main)
             tab->ShowTip();
     });
     connect(pages, &QTabWidget::currentChanged, this, &THistory::PageChanged);
-    setWidget(pages);
+    SetContent(pages);
     EnableControls(false);
 }
 

@@ -6,6 +6,7 @@
 #include "shell/main_window.h"
 #include "ui/color_swatch.h"
 #include "ui/controls.h"
+#include "ui/picture_view.h"
 
 #include <QGridLayout>
 #include <QMouseEvent>
@@ -105,7 +106,7 @@ TOpn::TOpn(TForm1& main) : TPaletteWindow(&main, "TOpn", "缩略图与信息", Q
     pages->addTab(MakePointer(), "指针位置");
     pages->addTab(MakeLayer(), "图层位置");
     connect(pages, &QTabWidget::currentChanged, this, &TOpn::PageChanged);
-    setWidget(pages);
+    SetContent(pages);
     setMinimumWidth(212);
     EnableControls(false);
 }
@@ -219,18 +220,21 @@ void TOpn::SetZoom(double percent)
     Edit1->setCursorPosition(0);
 }
 
-// Keeps the middle of the view where it is.
+// Keeps the spot in the middle of the view. A typed 200 begins with 2, at which all of the picture is seen,
+// so the spot is only taken anew after the user has scrolled.
 void TOpn::ZoomTyped()
 {
     bool number;
-    double zoom = Edit1->text().toDouble(&number) / 100;
-    if (writing || !number || zoom <= 0 || Edit1->text().endsWith('.') || !main.ActiveDocument())
+    const double percent = Edit1->text().toDouble(&number);
+    TForm2* const document = main.ActiveDocument();
+    if (writing || !number || percent <= 0 || Edit1->text().endsWith('.') || !document)
         return;
-    main.GetMaxZoomV(zoom);
-    const QPointF center = QRectF(Image1->Frame()).center();
-    main.SetImgZoom(zoom);
-    const QPointF way = center - QRectF(Image1->Frame()).center();
-    main.ScrAddXY(Round(way.x()), Round(way.y()));
+    const TPictureView& view = document->View();
+    const auto seen = [&] { return std::pair(document->DocID, view.SpotAt(view.Middle())); };
+    if (seen() != left)
+        spot = seen().second;
+    document->ZoomAt(percent, view.Middle(), spot);
+    left = seen();
 }
 
 double ZoomedIn(double percent)

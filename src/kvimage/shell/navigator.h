@@ -80,7 +80,9 @@ private:
     TForm1& main;
     QTabWidget* pages;
     QLineEdit* Edit1;
-    bool writing = false; // the program fills the controls
+    bool writing = false;         // the program fills the controls
+    QPointF spot;                 // in the middle of the view before the zoom was typed
+    std::pair<int, QPointF> left; // the document, and what was there after it
     TPBColor* PBColor1;
     QLabel *Label2, *Label3, *Label4, *Label5, *Label6, *Label7;
     TSpinEdit *SpinEdit1, *SpinEdit2;

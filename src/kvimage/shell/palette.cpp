@@ -1,5 +1,7 @@
 #include "shell/palette.h"
 
+#include <QAbstractSpinBox>
+#include <QComboBox>
 #include <QHBoxLayout>
 #include <QHideEvent>
 #include <QLabel>
@@ -32,6 +34,24 @@ TPaletteWindow::TPaletteWindow(QWidget* parent, const QString& name, const QStri
     row->addWidget(close);
     setTitleBarWidget(title);
     connect(close, &QToolButton::clicked, this, &QWidget::close);
+}
+
+void TPaletteWindow::SetContent(QWidget* content)
+{
+    setWidget(content);
+    for (QWidget* field : content->findChildren<QWidget*>())
+        if (qobject_cast<QComboBox*>(field) || qobject_cast<QAbstractSpinBox*>(field)) {
+            field->setFocusPolicy(Qt::StrongFocus); // without the wheel
+            field->installEventFilter(this);
+        }
+}
+
+bool TPaletteWindow::eventFilter(QObject* field, QEvent* event)
+{
+    if (event->type() != QEvent::Wheel || static_cast<QWidget*>(field)->hasFocus())
+        return false;
+    event->ignore();
+    return true;
 }
 
 // Draws a frame around a floating palette, which would otherwise blend into the picture below.

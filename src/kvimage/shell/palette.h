@@ -12,6 +12,9 @@ public:
     TPaletteWindow(QWidget* parent, const QString& name, const QString& caption, Qt::DockWidgetArea column);
 
     const Qt::DockWidgetArea Column;
+    // Its fields take the wheel only after a click, or a turn over the palette could change the picture
+    // unseen.
+    void SetContent(QWidget* content);
 
 signals:
     void Shown();
@@ -21,5 +24,6 @@ protected:
     void paintEvent(QPaintEvent* event) override;
     void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
+    bool eventFilter(QObject* field, QEvent* event) override;
 };
 }

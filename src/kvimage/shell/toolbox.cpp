@@ -27,7 +27,7 @@ struct TToolButton
 {
     TToolCode Code;
     const char *Button, *Icon, *Hint;
-    const char* Status; // null: the status text stays
+    const char* Status;
     uint8_t TTools::*Group = nullptr;
     uint8_t Index = 0;
 };
@@ -81,12 +81,12 @@ static constexpr TToolButton Tools[] = {
     {tcZoom, "SpeedButton28", "zoom", "视图缩放工具 (Z)",
      "点击鼠标放大视图,按住Alt键同时点击鼠标将缩小视图。"},
     {tcClone, "SpeedButton16", "clone", "复写笔 (S)", "按住Alt键的同时点击鼠标定义开始复制的点"},
-    {tcLighten, "SpeedButton19", "lighten", "变亮 (O)", nullptr},
-    {tcDarken, "SpeedButton20", "darken", "变暗 (O)", nullptr},
-    {tcShrink, "SpeedButton29", "shrink", "收缩", nullptr},
-    {tcExpand, "SpeedButton30", "expand", "膨胀", nullptr},
+    {tcLighten, "SpeedButton19", "lighten", "变亮 (O)", ""},
+    {tcDarken, "SpeedButton20", "darken", "变暗 (O)", ""},
+    {tcShrink, "SpeedButton29", "shrink", "收缩", ""},
+    {tcExpand, "SpeedButton30", "expand", "膨胀", ""},
     {tcRedEye, "SpeedButton32", "red-eye", "消除红眼工具", "点击并拖动鼠标定义眼睛区域"},
-    {tcWhiteBalance, "SpeedButton33", "white-balance", "白平衡、颜色平衡（偏色修正）", nullptr},
+    {tcWhiteBalance, "SpeedButton33", "white-balance", "白平衡、颜色平衡（偏色修正）", ""},
     {tcPatch, "SpeedButton34", "patch", "修补工具 (J)", "点击并拖动鼠标拖动选区位置进行修补"},
     {tcMeasure, "SpeedButton31", "measure", "测量工具 (U)", "点击并拖动鼠标测量图像。"},
 
@@ -278,10 +278,7 @@ void TTools::SetToolCode(int code)
     if (tool->Group)
         this->*tool->Group = tool->Index;
     ShowToolTips(main, code);
-    if (tool->Status)
-        main.SetStatus(2, tool->Status);
-    else if (code == tcWhiteBalance)
-        main.SetStatus(2, main.OptionBar().BalanceHint());
+    main.SetStatus(2, code == tcWhiteBalance ? main.OptionBar().BalanceHint() : tool->Status);
 }
 
 void TTools::PrepareOptions(int code)

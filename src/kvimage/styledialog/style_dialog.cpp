@@ -258,7 +258,7 @@ bool EditLayerStyle(TForm1& main, TStylePage page)
         chosen = ChooseStyle(*document, page);
         return true;
     });
-    if (chosen && RunCommand(main, {.Changes = chStack}, [&](TForm2& changed) {
+    if (chosen && RunCommand(main, {.Changes = chStyles}, [&](TForm2& changed) {
             changed.AddLayerStyleChangeHistory("设置图层样式", index);
             exchange();
             return true;
