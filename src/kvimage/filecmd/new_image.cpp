@@ -161,9 +161,12 @@ TfrmNew::TfrmNew(QWidget* parent, const TNewImage& image) : TDialog(parent, "新
         Rb[i] = Radio(this, QString("Rb%1").arg(i + 1), captions[i], i == 0);
     Rb[3]->setFixedHeight(Rb[0]->sizeHint().height()); // without a caption it would stand higher
     Label8 = Button(this, "Label8", "背景图片");
-    // Close to its radio button.
+    // As close to its radio button as the texts of the others.
     Label8->setFixedWidth(Label8->fontMetrics().horizontalAdvance(Label8->text()) + 8);
-    auto* background = InRow({Rb[0], Rb[1], Rb[2], Rb[3], Label8});
+    auto* picture = InRow({Rb[3], Label8});
+    picture->setSpacing(2);
+    auto* background = InRow({Rb[0], Rb[1], Rb[2]});
+    background->addLayout(picture);
     background->addStretch();
     form->addRow("背景:", background);
     Body->addLayout(form);
