@@ -319,6 +319,19 @@ TEST(Balloon, PointsAtAMenuAboveItsControl)
     CloseBalloonTip();
 }
 
+TEST(Balloon, FollowsItsWindow)
+{
+    QWidget window;
+    window.resize(300, 200);
+    window.show();
+    ShowBalloonTip(&window, "title", "text");
+    const auto* const tip = window.findChild<QWidget*>();
+    const QPoint way(200, 150), before = tip->pos();
+    window.move(window.pos() + way);
+    EXPECT_EQ(tip->pos(), before + way);
+    CloseBalloonTip();
+}
+
 TEST(Balloon, LetsAClickThrough)
 {
     QPushButton button("button");

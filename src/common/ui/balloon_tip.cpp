@@ -50,6 +50,8 @@ public:
         setPalette(colors);
     }
 
+    std::function<void()> Place; // calls PointAt
+
     // Places the box so that it covers nothing in `free`, or else only something late in that list. The arrow
     // then may point at the control's edge instead of the target.
     void PointAt(QPoint target, const QRect& control, const QRect& screen, const QList<QRect>& free)
@@ -127,11 +129,14 @@ protected:
                           event->modifiers());
         QCoreApplication::sendEvent(window, &press);
     }
-    // Closes the hint when a dialog or another program comes up; it would float above them.
+    // Closes the hint when a dialog or another program comes up; it would float above them. Some desktops
+    // move a new window after its hint is shown.
     bool eventFilter(QObject*, QEvent* event) override
     {
         if (event->type() == QEvent::WindowDeactivate || event->type() == QEvent::WindowBlocked)
             close();
+        else if (event->type() == QEvent::Move)
+            Place();
         return false;
     }
 
@@ -155,9 +160,11 @@ private:
 QPointer<TBalloon> balloon;
 }
 
+// mapToGlobal is wrong for a moment while a desktop puts its frame around a new window.
 static QRect OnScreen(const QWidget& widget, const QRect& part)
 {
-    return {widget.mapToGlobal(part.topLeft()), part.size()};
+    const QWidget& window = *widget.window();
+    return part.translated(window.geometry().topLeft() + widget.mapTo(&window, QPoint()));
 }
 
 // False for texts, for the space between controls and for what is disabled.
@@ -198,16 +205,21 @@ void ShowBalloonTip(QWidget* target, const QString& title, const QString& text, 
     if (ToolTipHidden || !target->isVisible() || target->window()->isMinimized())
         return;
     balloon = new TBalloon(target->window(), title, text);
-    // The options of a tool can be wider than the window.
-    const QRect window = target->window()->geometry(), control = OnScreen(*target, target->rect());
-    QPoint point = control.center() + QPoint(dx, dy);
-    point.setX(std::clamp(point.x(), window.left(), window.right()));
-    QRect screen = target->screen()->availableGeometry();
-    // Beside a dialog lies the main window, beside that other programs.
-    const QRect column = screen & QRect(window.left(), screen.top(), window.width(), screen.height());
-    if (target->window()->windowType() == Qt::Window && column.width() >= balloon->sizeHint().width())
-        screen = column;
-    balloon->PointAt(point, control & window, screen, KeptFree(*target));
+    balloon->Place = [=, hint = balloon.data(), target = QPointer(target)] {
+        if (!target)
+            return;
+        // The options of a tool can be wider than the window.
+        const QRect window = target->window()->geometry(), control = OnScreen(*target, target->rect());
+        QPoint point = control.center() + QPoint(dx, dy);
+        point.setX(std::clamp(point.x(), window.left(), window.right()));
+        QRect screen = target->screen()->availableGeometry();
+        // Beside a dialog lies the main window, beside that other programs.
+        const QRect column = screen & QRect(window.left(), screen.top(), window.width(), screen.height());
+        if (target->window()->windowType() == Qt::Window && column.width() >= hint->sizeHint().width())
+            screen = column;
+        hint->PointAt(point, control & window, screen, KeptFree(*target));
+    };
+    balloon->Place();
     balloon->show();
 }
 
