@@ -242,6 +242,11 @@ void ReadPictures(const QString& path, int count, const std::function<void(const
 
 QSize SizeOfPicture(const QString& path)
 {
+    constexpr int WidthAt = 18, HeightAt = 22, End = 26, OldHeader = 12;
+    if (const QByteArray head = Content(path, End); // Qt refuses to look at a large BMP
+        head.startsWith("BM") && head.size() == End && head[14] != OldHeader)
+        return {qFromLittleEndian<int>(head.data() + WidthAt),
+                std::abs(qFromLittleEndian<int>(head.data() + HeightAt))};
     return isPngfile(path) && !HoldsItsChunks(Content(path)) ? QSize() : QImageReader(FindFile(path)).size();
 }
 

@@ -100,7 +100,7 @@ std::optional<TNewImage> FindPreset(const QString& wanted, const TNewImage& miss
     return preset;
 }
 
-void SavePreset(const QString& name, const TNewImage& image)
+bool SavePreset(const QString& name, const TNewImage& image)
 {
     TIni ini(PresetFiles().last());
     const int count = CountOf(ini);
@@ -119,7 +119,7 @@ void SavePreset(const QString& name, const TNewImage& image)
                                                       {"Delete", "0"}};
     for (const auto& [key, value] : values)
         ini.SetValue(QString::number(entry), key, value);
-    ini.Save();
+    return ini.Save();
 }
 
 bool DeletePreset(const QString& wanted)
@@ -287,7 +287,8 @@ void TfrmNew::RefNewList(const QString& selected)
 void TfrmNew::AddPreset()
 {
     if (const std::optional<QString> name = AskText(this, "请输入预设名称：", {}, SizeText())) {
-        SavePreset(*name, Values());
+        if (!SavePreset(*name, Values()))
+            ShowError(this, "保存预设失败！");
         RefNewList(*name);
     }
 }

@@ -30,11 +30,11 @@ struct TNewImage
 std::optional<int> LengthInPixels(const QString& text, int unit, int dpi);
 QString LengthInUnit(int pixels, int unit, int dpi);
 
-// Presets: named choices, shipped and the user's own.
+// Presets: named choices, shipped and the user's own. False when they cannot be written.
 QStringList PresetNames();
 std::optional<TNewImage> FindPreset(const QString& name,
                                     const TNewImage& missing); // for values that it lacks
-void SavePreset(const QString& name, const TNewImage& image);
+bool SavePreset(const QString& name, const TNewImage& image);
 bool DeletePreset(const QString& name);
 
 // Size, resolution and background of a new image.
