@@ -79,7 +79,7 @@ static void N74Click(TForm2& document)
 // File > Import a frame sheet
 static void N76Click(TForm1& main)
 {
-    const QString path = ChooseFile(&main, "打开", PictureTypes({"gif", "bmp", "jpg", "jpeg"}));
+    const QString path = ChooseFile(&main, "打开", PictureTypes({"gif", "bmp", "jpg", "jpeg", "png"}));
     TShown sheet;
     if (path.isEmpty() || !Perform(main, "正在载入图片...", [&] { sheet = PictureOrError(path); }))
         return;
