@@ -4,6 +4,7 @@
 #include "raster/planes.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace
 {
@@ -25,6 +26,11 @@ bool HasClearBlock(const TBitmap& alpha)
         if (HasClearBlock(alpha.Row(y - 1), alpha.Row(y), alpha.Width()))
             return true;
     return false;
+}
+
+bool HasClear(const uint8_t* first, const uint8_t* last)
+{
+    return std::memchr(first, 0, last - first);
 }
 
 struct TRow
@@ -55,15 +61,19 @@ TBitmap Filled(const TBitmap& colors, const TBitmap& alpha, int threads)
         for (int y = 0; y < height; ++y) {
             std::transform(alpha.Row(y) + first, alpha.Row(y) + last, row(y).steps + first,
                            [](uint8_t value) { return value ? 0 : Unknown; });
-            for (int x = first; x < last && y > 0; ++x)
-                row(y).Take(x, row(y - 1), x);
+            if (y > 0 && HasClear(alpha.Row(y) + first, alpha.Row(y) + last))
+                for (int x = first; x < last; ++x)
+                    row(y).Take(x, row(y - 1), x);
         }
         for (int y = height - 2; y >= 0; --y)
-            for (int x = first; x < last; ++x)
-                row(y).Take(x, row(y + 1), x);
+            if (HasClear(alpha.Row(y) + first, alpha.Row(y) + last))
+                for (int x = first; x < last; ++x)
+                    row(y).Take(x, row(y + 1), x);
     });
     RunBands(height, threads, [&](int first, int last) {
         for (int y = first; y < last; ++y) {
+            if (!HasClear(alpha.Row(y), alpha.Row(y) + width))
+                continue;
             const TRow line = row(y);
             for (int x = 1; x < width; ++x)
                 line.Take(x, line, x - 1);
@@ -90,6 +100,8 @@ void KeepClear(TBitmap& colors, const TBitmap& alpha, const TBitmap& former, con
     const TRect both = Intersection(colors.Box(), former.Box().Moved(place.x, place.y));
     for (int y = both.top; y < both.bottom; ++y) {
         const uint8_t *const now = alpha.Row(y), *const then = formeralpha.Row(y - place.y);
+        if (!HasClear(now + both.left, now + both.right))
+            continue;
         const TPixel* const from = former.Pixels(y - place.y);
         for (int x = both.left; x < both.right; ++x)
             if ((now[x] | then[x - place.x]) == 0)
