@@ -132,13 +132,6 @@ TEST_F(HiddenColors, HaveNoSayInAnyCommand)
         "Alpha8Click",
         "O4Click", // a channel as it is stored
     };
-    const QStringList untilmerged{
-        "N142Click", // stroke around the selection
-        "N270Click", // automatic levels
-        "N271Click",
-        "N385Click", // exposure
-        "N386Click",
-    };
     MessageAnswer = [](const QString&) { return int(QMessageBox::Yes); };
     DialogAnswer = [](QDialog& dialog) {
         if (qobject_cast<QFileDialog*>(&dialog))
@@ -154,7 +147,7 @@ TEST_F(HiddenColors, HaveNoSayInAnyCommand)
     int changed = 0;
     for (QAction* item : PictureItems(main)) {
         const QString handler = TMenuTable::Handler(*item);
-        if (random.contains(handler) || untilmerged.contains(handler))
+        if (random.contains(handler))
             continue;
         const TCutOut cutout{{9, 7}, false},
             twin{looksatcanvas.contains(handler) ? cutout.place : TPoint{14, 10},
