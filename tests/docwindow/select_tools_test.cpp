@@ -269,6 +269,19 @@ TEST_F(SelectTools, SelectTheAreaOfOneColour)
     EXPECT_EQ(Steps(), steps);
 }
 
+TEST_F(SelectTools, AddARowToWhatIsSelectedBesideTheLayer)
+{
+    Choose(1);
+    Drag({10, 10}, {20, 20});
+    img->AddLayerFromBitmap(TBitmap(40, 40));
+    img->MoveLayer(1, 100, 40, false);
+    main.SetToolCode(30);
+    Press(110, 50, Qt::ControlModifier);
+    Release(110, 50);
+    EXPECT_EQ(Row(15), "10-20");
+    EXPECT_EQ(Row(50), "100-139");
+}
+
 // The pointer shows a plus sign only where Ctrl adds; elsewhere Ctrl moves the layer.
 TEST_F(SelectTools, PointAtWhatCtrlDoes)
 {

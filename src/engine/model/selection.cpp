@@ -135,10 +135,12 @@ TSelRgn SelectionOn(const TqzImageVcl& img, int index)
     return made;
 }
 
-bool KeepBeside(TSelRgn& sel, const TSelRgn& old)
+bool KeepBeside(TqzImageVcl& img, const TSelRgn& old)
 {
     return Attempt([&] {
-        const TRect frame = MaskFrame(sel), area = United(frame, SelectedBox(old.nRgn).Moved(old.Lx, old.Ly));
+        TSelRgn& sel = img.SelRgn;
+        const TRect frame = MaskFrame(sel), selected = SelectedBox(old.nRgn).Moved(old.Lx, old.Ly),
+                    area = United(frame, Intersection(selected, CanvasFrame(img)));
         if (area == frame)
             return true;
         TkvBitmapEx mask = MaskIn(old, area);

@@ -44,8 +44,9 @@ TSelRgn SelectionOn(const TqzImageVcl& img, int index);
 void Replace(TSelRgn& sel, TSelRgn made);
 // Makes it the document's selection and rebuilds the outline.
 void SelectAndTrace(TqzImageVcl& img, TSelRgn made);
-// Brings back what the old selection has outside the frame of this one. False when memory runs out.
-bool KeepBeside(TSelRgn& sel, const TSelRgn& old);
+// Brings back what an old selection has on the canvas outside the frame of the document's selection. False
+// when memory runs out.
+bool KeepBeside(TqzImageVcl& img, const TSelRgn& old);
 // True when a pixel is selected by half or more. nPts does not tell this: it may hold only the visible part.
 bool HasOutline(const TSelRgn& sel);
 

@@ -78,7 +78,7 @@ public:
         img.SelRgn.nSeled = true;
         const bool keeps = modes->checkedId() == smAdd || modes->checkedId() == smSubtract;
         return (img.*Combine[modes->checkedId() - smAdd])(oldselbmp) &&
-               (!keeps || KeepBeside(img.SelRgn, oldselection)) && img.RefRgnPts();
+               (!keeps || KeepBeside(img, oldselection)) && img.RefRgnPts();
     }
 
     void Preview()

@@ -99,7 +99,7 @@ void TSelectTool::JoinMask(TForm2& document, TSelMode mode, TSelRgn made)
     if (combines)
         RequireMemory((img.*Operations[mode])(MaskIn(before, MaskFrame(img.SelRgn))));
     if (combines && (mode == smAdd || mode == smSubtract))
-        RequireMemory(KeepBeside(img.SelRgn, before));
+        RequireMemory(KeepBeside(img, before));
     document.SelectionChanged();
 }
 
