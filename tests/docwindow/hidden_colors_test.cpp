@@ -112,6 +112,7 @@ std::string Difference(const std::vector<TPlanes>& a, const std::vector<TPlanes>
 
 TEST_F(HiddenColors, HaveNoSayInAnyCommand)
 {
+    // Left out of the whole rule, of its half about places, and of its half about colours.
     const QStringList random{
         "N198Click", // noise
         "N277Click", // spatter
