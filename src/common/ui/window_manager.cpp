@@ -5,7 +5,9 @@
 
 #include <xcb/xcb.h>
 
+#include <algorithm>
 #include <memory>
+#include <vector>
 
 xcb_connection_t* Connection()
 {
@@ -21,22 +23,39 @@ static xcb_atom_t Atom(xcb_connection_t* x, const QByteArray& name)
     return atom ? atom->atom : xcb_atom_t(XCB_ATOM_NONE);
 }
 
-void AskForFocus(const QWidget& window)
+// Sends the root window a request about this window, as task bars do.
+static void Ask(const QWidget& window, const QByteArray& request, const std::vector<uint32_t>& values)
 {
     xcb_connection_t* const x = Connection();
-    if (!x)
-        return;
-    constexpr uint32_t FromTaskBar = 2;
-    xcb_client_message_event_t request{};
-    request.response_type = XCB_CLIENT_MESSAGE;
-    request.format = 32;
-    request.window = xcb_window_t(window.winId());
-    request.type = Atom(x, "_NET_ACTIVE_WINDOW");
-    request.data.data32[0] = FromTaskBar;
+    xcb_client_message_event_t event{};
+    event.response_type = XCB_CLIENT_MESSAGE;
+    event.format = 32;
+    event.window = xcb_window_t(window.winId());
+    event.type = Atom(x, request);
+    std::ranges::copy(values, event.data.data32);
     xcb_send_event(x, false, xcb_setup_roots_iterator(xcb_get_setup(x)).data->root,
                    XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY,
-                   reinterpret_cast<const char*>(&request));
+                   reinterpret_cast<const char*>(&event));
     xcb_flush(x);
+}
+
+constexpr uint32_t FromTaskBar = 2;
+
+void AskForFocus(const QWidget& window)
+{
+    if (Connection())
+        Ask(window, "_NET_ACTIVE_WINDOW", {FromTaskBar});
+}
+
+void ShowMaximized(QWidget& window)
+{
+    window.showMaximized();
+    if (xcb_connection_t* const x = Connection()) {
+        constexpr uint32_t Add = 1;
+        Ask(window, "_NET_WM_STATE",
+            {Add, Atom(x, "_NET_WM_STATE_MAXIMIZED_HORZ"), Atom(x, "_NET_WM_STATE_MAXIMIZED_VERT"),
+             FromTaskBar});
+    }
 }
 
 void DetachOnGnome(const QWidget& dialog)

@@ -7,6 +7,7 @@
 #include "link/link.h"
 #include "ui/application.h"
 #include "ui/start_page.h"
+#include "ui/window_manager.h"
 
 #include <QMdiArea>
 #include <QTimer>
@@ -65,7 +66,7 @@ int RunAnimator(int argc, char** argv)
          .OnMacro = {},
          .OnActivate = [&] { ComeToFront(main); }});
     CloseAtLogout(main, [&] { return HasUnsavedWork(main); });
-    main.showMaximized();
+    ShowMaximized(main);
     // A new document takes its size from the main window, which the window manager has yet to maximise.
     QTimer::singleShot(100, &main, [&] { OpenCommandLine(main, application.arguments().value(1)); });
     return application.exec();

@@ -11,6 +11,7 @@
 #include "ui/application.h"
 #include "ui/icons.h"
 #include "ui/long_work.h"
+#include "ui/window_manager.h"
 
 #include <QFile>
 #include <QLockFile>
@@ -171,7 +172,7 @@ int RunEditor(int argc, char** argv)
             return document->docchanged || document->Busy() || document->findChild<QDialog*>();
         });
     });
-    main.showMaximized();
+    ShowMaximized(main);
     splash.close();
     return application.exec();
 }
