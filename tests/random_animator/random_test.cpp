@@ -1,6 +1,11 @@
 // A random user works in the animation maker. Each undo must bring back the very state before its command.
 
+#include "animation/gif_files.h"
+#include "animation/pictures.h"
+#include "animation/playing.h"
 #include "animator/animator_test.h"
+#include "animator/fake_editor.h"
+#include "animator/round_trip.h"
 #include "platform/memory.h"
 #include "support/golden.h"
 #include "support/monkey.h"
@@ -36,7 +41,7 @@ protected:
         // A small machine reaches its limits soon.
         MostBitmapBytes() = 16 << 20;
         MostFrames = 120;
-        monkey.Avoided = {"C2Click"}; // File > Exit
+        monkey.Avoided = {"C2Click", "J1Click"}; // File > Exit; Step sends frames to the editor
         monkey.AddSamples("animator");
         monkey.AddSamples("video");
         // At most one command runs between two of these.
@@ -47,6 +52,8 @@ protected:
         };
         for (QAction* item : main.findChildren<QAction*>())
             QObject::connect(item, &QAction::triggered, &main, [this] { Account(); });
+        QObject::connect(&Control<QCheckBox>(Control<QWidget>(main, "FramePanel"), "Ck2"),
+                         &QCheckBox::toggled, &main, [this] { Account(); });
     }
 
     void BeginRound()
@@ -67,7 +74,9 @@ protected:
     void Step()
     {
         const int kind = monkey.Below(100);
-        if (kind < 45)
+        if (monkey.Chance(8))
+            SendToEditor();
+        else if (kind < 45)
             monkey.PickItem(*main.menuBar());
         else if (kind < 65)
             monkey.PickItem(*main.findChild<QToolBar*>("ToolBar1"));
@@ -128,8 +137,90 @@ private:
             if (!whole)
                 frame.MoveTo({monkey.Below(80) - 30, monkey.Below(80) - 30});
         }
+        if (monkey.Chance(50)) {
+            WriteAnimation(amn, Path("a.gif"));
+            amn = OpenAnimation(Path("a.gif"));
+        }
         amn.Selid = monkey.Below(amn.FrameCnt());
         return amn;
+    }
+
+    TFakeEditor::TEdit AnyEdit()
+    {
+        const TRect box{monkey.Below(40), monkey.Below(40), 20 + monkey.Below(80), 20 + monkey.Below(80)};
+        const TPixel32 color = monkey.OneOf<TPixel32>({{0, 0, 0, 0}, {0, 0, 0, 255}, {90, 8, 200, 255}});
+        return monkey.OneOf<TFakeEditor::TEdit>(
+            {[](TBitmap&) {}, [](TBitmap& picture) { picture = picture.Turned(1); },
+             [](TBitmap& picture) { // erases the ground
+                 const TPixel32 ground = picture.Pixels32(0)[0];
+                 ForPixels(picture,
+                           [&](TPixel32& pixel, int, int) { pixel.a = pixel == ground ? 0 : pixel.a; });
+             },
+             [=](TBitmap& picture) {
+                 ForPixels(picture, [&](TPixel32& pixel, int x, int y) {
+                     pixel = box.Contains(x, y) ? color : pixel;
+                 });
+             }});
+    }
+
+    // The editor's user changes the selected frame, or only looks at it.
+    void SendToEditor()
+    {
+        constexpr int MostPixels = 500'000; // the checks need several copies
+        TForm2* const document = main.ActiveDocument();
+        if (!document || document->Amn.AWidth * document->Amn.AHeight > MostPixels ||
+            document->Amn.Selected().nBmp->Width() * document->Amn.Selected().nBmp->Height() > MostPixels)
+            return;
+        const QScopedValueRollback room(MostBitmapBytes(), 16 * MostBitmapBytes());
+        const TAnimation before = document->Amn;
+        const QStringList steps = document->History.Files();
+        TBitmap came, left;
+        TFakeEditor editor([&, edit = AnyEdit()](TBitmap& picture) {
+            came = picture;
+            edit(picture);
+            left = picture;
+        });
+        monkey.Do("edit the frame", [&] { main.RoundTrip->EditFrame(); });
+        for (int tries = 0; tries < 20 && !editor.Holds; ++tries)
+            monkey.Wait(); // a busy machine needs another try
+        ASSERT_TRUE(editor.Holds);
+        monkey.Do("take it back", [&] { ASSERT_TRUE(main.RoundTrip->Recall()); });
+        const bool changed = !came.SameSize(left) || Seen(came) != Seen(left);
+        EXPECT_EQ(document->History.Files() != steps, changed);
+        ExpectOnlyTheEditedFrameChanged(before, document->Amn, came, left);
+    }
+
+    // A frame that hid those before it still does. One that builds on them may show the edited frame.
+    static void ExpectOnlyTheEditedFrameChanged(const TAnimation& before, const TAnimation& after,
+                                                const TBitmap& came, const TBitmap& left)
+    {
+        const int edited = before.Selid;
+        const auto played = [](const TAnimation& amn, int i) {
+            return Seen(WithAlpha(TPlayer().Play(amn, i)));
+        };
+        const auto alone = [&](const TBitmap& picture) {
+            std::vector<int> canvas(before.AWidth * before.AHeight, -1);
+            const TRect box = picture.Box().Moved(before.Selected().nLeft, before.Selected().nTop);
+            const std::vector<int> pixels = Seen(picture);
+            for (int y = 0; y < before.AHeight; ++y)
+                for (int x = 0; x < before.AWidth; ++x)
+                    if (box.Contains(x, y))
+                        canvas[y * before.AWidth + x] =
+                            pixels[(y - box.top) * picture.Width() + x - box.left];
+            return canvas;
+        };
+        TAnimation replaced = before;
+        replaced.Frames[edited] = after.Frames[edited];
+        for (int i = 0; i < before.FrameCnt(); ++i) {
+            SCOPED_TRACE("frame " + std::to_string(i) + ", edited " + std::to_string(edited));
+            const std::vector<int> old = played(before, i), now = played(after, i);
+            if (i != edited) {
+                EXPECT_TRUE(now == old ||
+                            (TPlayer().BuildsOnOthers(before, i) && now == played(replaced, i)));
+            } else if (old == alone(came)) {
+                EXPECT_TRUE(now == alone(left));
+            }
+        }
     }
 
     TState StateOf(const TAnimation& amn)

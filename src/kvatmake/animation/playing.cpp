@@ -435,8 +435,7 @@ void KeepHiding(const TAnimation& before, TAnimation& amn)
 {
     TPlayer oldplayer, player;
     for (int i = 1; i < amn.FrameCnt(); ++i)
-        if (LookOf(amn.Frames[i]) != LookOf(before.Frames[i]) && !oldplayer.BuildsOnOthers(before, i) &&
-            player.BuildsOnOthers(amn, i))
+        if (!oldplayer.BuildsOnOthers(before, i) && player.BuildsOnOthers(amn, i))
             amn.Frames[i].Alone = true;
 }
 

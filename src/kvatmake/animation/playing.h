@@ -82,7 +82,7 @@ TAmnrcd& AddMade(TAnimation& amn, const TSeen& source, TShown picture, int delay
 // did. A frame that would not is made whole; if another frame would show in its clear pixels, that one gets
 // dmBackground. After pictures were only replaced, it does nothing: later frames show the new ones.
 void KeepPlaying(const TAnimation& before, TAnimation& amn, const TWork& work = {});
-// Call it before that when frames got clear parts or pictures of another size. One that hid the frames before
+// Call it before that when frames got clear parts or pictures of another size. A frame that hid those before
 // it is marked Alone when they would show now.
 void KeepHiding(const TAnimation& before, TAnimation& amn);
 }

@@ -240,10 +240,12 @@ bool TRoundTrip::TakeBack()
         TAmnrcd& frame = amn.Frames[FrameIndex()];
         TBitmap picture;
         RequireMemory(LoadImageFile(EditFileName(), picture));
-        const TFramePicture sent = frame.nBmp;
-        StorePicture(frame, ShownOf(picture, frame.nTransparent ? frame.KeyColor() : clWhite));
-        if (frame.nBmp != sent)
-            frame.nKSFS = GetKSFS(picture);
+        TAmnrcd back = frame;
+        StorePicture(back, ShownOf(picture, frame.nTransparent ? frame.KeyColor() : clWhite));
+        if (back.nBmp->SameSize(*frame.nBmp) && LooksLike(OwnPicture(back), OwnPicture(frame)))
+            return; // the user has only looked at it
+        back.nKSFS = GetKSFS(picture);
+        frame = std::move(back);
         KeepHiding(document->Amn, amn);
     });
 }
