@@ -72,7 +72,7 @@ static void EffectAnimation(benchmark::State& state)
     Slowest(state, 2, std::size(EffectItems), [&](int i) {
         TEffectRun run = EffectItems[i].Run;
         run.From = run.To = {640, 360};
-        MakeEffectFrames(picture, run, [](TBitmap) {});
+        MakeEffectFrames({picture}, run, [](TShown) {});
     });
 }
 BENCHMARK(EffectAnimation)->Unit(benchmark::kMillisecond)->Iterations(2);
