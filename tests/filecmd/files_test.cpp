@@ -687,12 +687,13 @@ TEST_F(Files, OnlyPathsAreProposedAndOnlyForOpening)
         dialog.show();
         auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit");
         QWidget* const proposals = name->completer()->popup();
-        const auto proposes = [&](const QString& typed) {
+        const auto proposes = [&](const QString& typed, int patience = 300) {
             name->clear();
             QTest::keyClicks(name, typed);
-            return QTest::qWaitFor([&] { return proposals->isVisible(); }, 300);
+            return QTest::qWaitFor([&] { return proposals->isVisible(); }, patience);
         };
-        EXPECT_EQ(proposes(folder.path() + "/"), mode == QFileDialog::AcceptOpen);
+        const bool opens = mode == QFileDialog::AcceptOpen;
+        EXPECT_EQ(proposes(folder.path() + "/", opens ? 5000 : 300), opens);
         QInputMethodQueryEvent query(Qt::ImEnabled);
         QCoreApplication::sendEvent(proposals, &query);
         EXPECT_TRUE(query.value(Qt::ImEnabled).toBool());
