@@ -7,6 +7,7 @@
 
 #include <QLibraryInfo>
 #include <QSessionManager>
+#include <QTimer>
 #include <QTranslator>
 #include <QWidget>
 
@@ -121,6 +122,9 @@ bool TApplication::notify(QObject* receiver, QEvent* event)
     try {
         return QApplication::notify(receiver, event);
     } catch (const std::bad_alloc&) {
+        // One that plays a video would bring the message back as soon as it is closed.
+        if (auto* const timer = qobject_cast<QTimer*>(receiver); timer && !timer->isSingleShot())
+            timer->stop();
         ShowMessage(activeWindow(), "内存不足，操作没有完成。", QMessageBox::Warning);
     } catch (const std::exception& error) {
         ShowMessage(activeWindow(), QString::fromUtf8(error.what()), QMessageBox::Warning);
