@@ -2,6 +2,7 @@
 
 #include "animator/commands.h"
 #include "model/document.h"
+#include "platform/memory.h"
 #include "platform/numbers.h"
 #include "ui/application.h"
 #include "ui/dialog.h"
@@ -60,11 +61,8 @@ namespace
 {
 bool MemoryIsLow()
 {
-    constexpr qint64 LeastKilobytes = 300 * 1024;
-    QFile info("/proc/meminfo");
-    const QByteArray key = "MemAvailable:",
-                     all = info.open(QIODevice::ReadOnly) ? info.readAll() : QByteArray();
-    return all.contains(key) && std::atoll(all.constData() + all.indexOf(key) + key.size()) < LeastKilobytes;
+    constexpr std::size_t LeastBytes = 300 << 20;
+    return FreeMemory() < LeastBytes;
 }
 
 // The settings of a recording, on a panel that is dragged by its title strip.
