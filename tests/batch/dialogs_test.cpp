@@ -286,12 +286,12 @@ TEST_F(Batches, CollagesOpenAsPages)
     EXPECT_EQ(CanvasFrame(flat), (TRect{0, 0, 900, 392}));
     EXPECT_EQ(SelectedBox(flat.Layers[0].mark8), (TRect{8, 48, 888, 128}));
 
-    const QString photo = "mmexport1715908087654";
+    const QString photo = "mmexport1715908087.654";
     Write(photo + ".png", WritePng(TBitmap(80, 40)));
     Run("N426", "");
     const TqzLayer& caption = main.ActiveDocument()->qzImg->Layers[12];
     EXPECT_LE(caption.Width(), 160);
-    EXPECT_TRUE(TextOf(caption.nFont.nText).endsWith("087654"));
+    EXPECT_TRUE(TextOf(caption.nFont.nText).endsWith("087.654"));
     EXPECT_EQ(caption.nName, photo);
 
     for (const char* words :

@@ -71,7 +71,7 @@ struct TCell
         };
         if (fits(whole))
             return whole;
-        const std::u32string name = QFileInfo(whole).completeBaseName().toStdU32String();
+        const std::u32string name = file.completeBaseName().toStdU32String();
         QString caption = QString::fromStdU32String(name);
         for (std::size_t kept = name.size() - 1; kept > 1 && !fits(caption); --kept)
             caption = QString::fromStdU32String(name.substr(0, kept / 2) + U'…' +
