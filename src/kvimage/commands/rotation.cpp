@@ -135,7 +135,7 @@ private:
             return Tkv3DDraw(colors, layer.tmpbmp1, layer.img.Threads())
                 .Draw(Tb1->Value(), Tb2->Value(), Tb3->Value());
         };
-        const TBitmap filled = Filled(layer.tmpbmp, layer.tmpbmp1);
+        const TBitmap filled = Filled(layer.tmpbmp, layer.tmpbmp1, layer.img.Threads());
         TBitmap sheet = draw(filled.Empty() ? layer.tmpbmp : filled);
         if (!filled.Empty())
             KeepClear(sheet, draw(layer.tmpbmp));

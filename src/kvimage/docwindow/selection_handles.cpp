@@ -219,7 +219,7 @@ private:
         if (content && !img.Layers[layer].IsAdjustment() && outLayerSelBitmap(img, layer, pixels)) {
             Data = img.Layers[layer].Data;
             mark8 = img.Layers[layer].mark8;
-            if (const TBitmap filled = Filled(Data, mark8); !filled.Empty())
+            if (const TBitmap filled = Filled(Data, mark8, img.Threads()); !filled.Empty())
                 EachPixelOn(
                     filled, {selected.left, selected.top}, pixels,
                     [&](TPixel32& pixel, int x, int y) { pixel = WithAlpha(filled.Pixel(x, y), pixel.a); });
