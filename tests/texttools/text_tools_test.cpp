@@ -4,6 +4,7 @@
 #include "support/window_test.h"
 #include "texttools/text_dialog.h"
 
+#include <QClipboard>
 #include <QPlainTextEdit>
 #include <QTemporaryDir>
 #include <QTextEdit>
@@ -205,6 +206,26 @@ TEST_F(TextTools, WhatIsTypedOverASelectionTakesItsFont)
     EXPECT_EQ(TextOf(font.nText), "你们a");
     EXPECT_THAT((std::array{font.FontSize, font.Fnts[0].FontSize, font.Fnts[1].FontSize}),
                 testing::ElementsAre(40, 50, 60));
+}
+
+TEST_F(TextTools, ADeletedOrReplacedTextLeavesItsFont)
+{
+    Click(tcRichText);
+    auto* const editor = Rich()->findChild<QTextEdit*>();
+    auto* const size = Rich()->findChild<QComboBox*>("CB2");
+    QApplication::setActiveWindow(Rich());
+    size->setEditText("40");
+    QTest::keyClick(editor, Qt::Key_Backspace);
+    EXPECT_EQ(size->currentText(), "40");
+    QTest::keyClicks(editor, "ab");
+    QTest::keyClick(editor, Qt::Key_Left, Qt::ShiftModifier);
+    size->setEditText("50");
+    QApplication::clipboard()->setText("c");
+    editor->paste();
+    Rich()->accept();
+    const TkvFont& font = img->Layers[1].nFont;
+    EXPECT_EQ(TextOf(font.nText), "ac");
+    EXPECT_EQ(std::pair(font.FontSize, font.Fnts[0].FontSize), std::pair(40, 50));
 }
 
 TEST_F(TextTools, TypingGoesOnAfterAChoiceOfTheSizeAndAfterADrag)

@@ -10,6 +10,7 @@
 #include <QAbstractItemView>
 #include <QApplication>
 #include <QMenu>
+#include <QMimeData>
 #include <QMouseEvent>
 #include <QTextBlock>
 #include <QTextEdit>
@@ -47,8 +48,8 @@ bool IsWithin(const QObject* object, const QObject* ancestor)
     return object;
 }
 
-// What is typed over a selection takes its font. Qt takes that of the letter before the cursor, and none when
-// an input method writes.
+// What is typed or pasted over a selection takes its font. Qt takes that of the letter before the cursor, and
+// none when an input method writes.
 class TFontKeeper : public QTextEdit
 {
 public:
@@ -63,16 +64,30 @@ protected:
     }
     void inputMethodEvent(QInputMethodEvent* event) override
     {
-        if (textCursor().hasSelection() && !(event->preeditString() + event->commitString()).isEmpty()) {
-            GoToEnd();
-            const QTextCharFormat format = currentCharFormat();
-            textCursor().removeSelectedText();
-            setCurrentCharFormat(format);
-        }
+        if (!(event->preeditString() + event->commitString()).isEmpty())
+            RemoveSelected();
         QTextEdit::inputMethodEvent(event);
+    }
+    void insertFromMimeData(const QMimeData* source) override
+    {
+        QTextCursor step = textCursor(); // one for undo
+        step.beginEditBlock();
+        if (!source->text().isEmpty())
+            RemoveSelected();
+        QTextEdit::insertFromMimeData(source);
+        step.endEditBlock();
     }
 
 private:
+    void RemoveSelected()
+    {
+        if (!textCursor().hasSelection())
+            return;
+        GoToEnd();
+        const QTextCharFormat format = currentCharFormat();
+        textCursor().removeSelectedText();
+        setCurrentCharFormat(format);
+    }
     void GoToEnd() // of the selection, which stays
     {
         QTextCursor cursor = textCursor();
@@ -231,9 +246,12 @@ private:
 
     bool Composing() const { return !RichEdit1->textCursor().block().layout()->preeditAreaText().isEmpty(); }
 
+    // A text without letters keeps the font that was shown last.
     void FollowCaret()
     {
-        if (!Composing())
+        if (RichEdit1->document()->isEmpty())
+            RichEdit1->setCurrentCharFormat(FormatOf(Font));
+        else if (!Composing())
             ShowFont(FontOfFormat(RichEdit1->currentCharFormat()));
     }
 
