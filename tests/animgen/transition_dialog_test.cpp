@@ -1,6 +1,8 @@
 #include "../animator/animator_test.h"
+#include "animation/playing.h"
 #include "animgen/generator.h"
 #include "codecs/pictures.h"
+#include "platform/canvas.h"
 #include "platform/files.h"
 
 using namespace kvatmake;
@@ -84,4 +86,25 @@ TEST_F(TransitionDialog, PreviewLoopsOnSmallPicturesAtTheTypedDelay)
     };
     Click("N15Click", {user});
     EXPECT_EQ(Amn().FrameCnt(), 2);
+}
+
+TEST_F(TransitionDialog, ACutOutTurnsIntoTheNextOneWhereThatLies)
+{
+    const auto cutout = [](int width, int height, TColor color) {
+        TBitmap picture = Filled(width, height, 1); // the clear colour
+        TCanvas(picture).Draw(2, 1, Filled(width - 5, height - 4, color));
+        return picture;
+    };
+    TAnimation amn{40, 30};
+    amn.AddBmp(cutout(40, 30, 99), 10, true);
+    amn.AddBmp(cutout(12, 8, 77), 10, true).MoveTo({20, 10});
+    for (int i = 0; i < 2; ++i) {
+        amn.Selid = 0;
+        Open(amn);
+        Click("N15Click", {Ok()});
+        const int last = Amn().Selid;
+        ASSERT_EQ(last, 10);
+        EXPECT_TRUE(LooksLike(TPlayer().Play(Amn(), last), TPlayer().Play(Amn(), last + 1))) << i;
+        std::swap(amn.Frames[0], amn.Frames[1]);
+    }
 }

@@ -412,15 +412,24 @@ TAmnrcd Complete(const TAnimation& amn, int index)
     return player.BuildsOnOthers(amn, index) ? Whole(frame, player.Play(amn, index)) : frame;
 }
 
-TSeen AsSeen(const TAnimation& amn, int index)
+static TSeen SeenAt(TPoint place, TShown picture)
 {
-    const TAmnrcd frame = Complete(amn, index);
-    TShown picture = OwnPicture(frame);
     if (!picture.Clear.Empty()) {
         PaintClear(picture, clWhite);
         PaintClear(picture, UnusedColor(picture.Colors, clWhite));
     }
-    return {std::move(picture), {frame.nLeft, frame.nTop}};
+    return {std::move(picture), place};
+}
+
+TSeen AsSeen(const TAnimation& amn, int index)
+{
+    const TAmnrcd frame = Complete(amn, index);
+    return SeenAt({frame.nLeft, frame.nTop}, OwnPicture(frame));
+}
+
+TSeen AsSeen(const TAnimation& amn, int index, const TRect& box)
+{
+    return SeenAt({box.left, box.top}, Cropped(TPlayer().Play(amn, index), box));
 }
 
 TAmnrcd& AddMade(TAnimation& amn, const TSeen& source, TShown picture, int delay)

@@ -75,6 +75,8 @@ struct TSeen
     TPoint Place;
 };
 TSeen AsSeen(const TAnimation& amn, int index);
+// The same with a box of the canvas in place of the frame's own.
+TSeen AsSeen(const TAnimation& amn, int index, const TRect& box);
 // A new frame behind the selected one with a picture that was made from `source`. Only its own pixels show.
 TAmnrcd& AddMade(TAnimation& amn, const TSeen& source, TShown picture, int delay);
 

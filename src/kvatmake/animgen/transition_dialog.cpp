@@ -34,6 +34,21 @@ TShown Between(const TShown& source, const TShown& target, int value, int number
     return {std::move(colors), ClearPartsOf(drawn(MaskOf(source), MaskOf(target))), clWhite};
 }
 
+// A cut-out turns into the next one where that lies on the canvas, so both are taken in the box around them.
+// Without a cut-out, the next picture is fitted to the selected one.
+std::optional<TRect> BoxOfCutOuts(const TAnimation& amn)
+{
+    const int next = amn.Selid + 1;
+    if (next >= amn.FrameCnt())
+        return {};
+    const TAmnrcd source = Complete(amn, amn.Selid), target = Complete(amn, next);
+    const auto iscutout = [](const TAmnrcd& frame) { return !OwnPicture(frame).Clear.Empty(); };
+    if (!iscutout(source) && (!iscutout(target) || TPlayer().BuildsOnOthers(amn, next)))
+        return {};
+    const TRect box = Intersection(United(source.Box(), target.Box()), {0, 0, amn.AWidth, amn.AHeight});
+    return box.Empty() ? std::nullopt : std::optional(box);
+}
+
 // A list of transitions from the selected frame to a target picture, with a running preview.
 class TForm7 : public TDialog
 {
@@ -54,6 +69,7 @@ private:
     int Number() const { return TransitionOf(std::max(ListBox1->currentRow(), 0) + 1); }
 
     TForm2& document;
+    const std::optional<TRect> box;
     const TSeen source;
     const TBitmap& tmpbmp = source.Picture.Colors;
     TShown target;         // as large as tmpbmp; empty until there is one
@@ -70,8 +86,8 @@ private:
 };
 
 TForm7::TForm7(TForm2& document)
-    : TDialog(&document.Main, "插入转场动画"), document(document),
-      source(AsSeen(document.Amn, document.Amn.Selid))
+    : TDialog(&document.Main, "插入转场动画"), document(document), box(BoxOfCutOuts(document.Amn)),
+      source(box ? AsSeen(document.Amn, document.Amn.Selid, *box) : AsSeen(document.Amn, document.Amn.Selid))
 {
     setObjectName("TForm7");
     for (int entry = 1; entry <= TransitionEntries; ++entry)
@@ -103,9 +119,9 @@ TForm7::TForm7(TForm2& document)
     const TAnimation& amn = document.Amn;
     if (amn.Selid + 1 < amn.FrameCnt()) {
         const int next = amn.Selid + 1;
-        const TShown picture = AsSeen(amn, next).Picture;
-        const TRect box = tmpbmp.Box().Moved(source.Place.x, source.Place.y);
-        SetTarget(TPlayer().BuildsOnOthers(amn, next) ? Cropped(picture, box) : picture);
+        const TRect place = tmpbmp.Box().Moved(source.Place.x, source.Place.y);
+        const bool inplace = box || TPlayer().BuildsOnOthers(amn, next);
+        SetTarget((inplace ? AsSeen(amn, next, place) : AsSeen(amn, next)).Picture);
     }
     const QColor face = palette().color(QPalette::Window);
     qzpic.bkcor = ColorOf(face.red(), face.green(), face.blue());
