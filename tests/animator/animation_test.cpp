@@ -207,7 +207,7 @@ TEST(GifFiles, ClipsOnAllSidesAndKeepsTheTimeOfWhatLiesOutside)
     const TGIFImage gif = Written(amn);
     ASSERT_EQ(gif.Frames.size(), 3u);
     EXPECT_EQ(gif.LoopCount, 3);
-    EXPECT_EQ(gif.Frames[0].Delay, 4464);
+    EXPECT_EQ(gif.Frames[0].Delay, MostStop);
     EXPECT_EQ(gif.Frames[0].Image.Box(), TRect(0, 0, 10, 10));
     EXPECT_EQ(gif.Frames[0].TransparentIndex, gif.Frames[0].Image.Row(3)[2]);
     EXPECT_EQ(gif.Frames[1].Image.Box(), TRect(0, 0, 1, 1));

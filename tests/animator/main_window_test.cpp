@@ -170,6 +170,10 @@ TEST_F(MainWindow, PanelShowsAndEditsTheSelectedFrameOfTheActiveDocument)
     EXPECT_EQ(main.ActiveDocument(), &second);
     EXPECT_EQ(Edit1.text(), "0.1");
     EXPECT_FALSE(second.docchanged);
+
+    Edit1.selectAll();
+    QTest::keyClicks(&Edit1, "700\r"); // longer than a file can hold
+    EXPECT_EQ(Edit1.text(), "655.35");
 }
 
 TEST_F(MainWindow, StripFollowsKeysAndWheelAndShowsTheNextFrame)

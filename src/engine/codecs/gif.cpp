@@ -193,7 +193,7 @@ int UsedColors(const TGIFFrame& frame)
 
 bool WriteFrame(GifFileType* gif, const TGIFFrame& frame)
 {
-    const GraphicsControlBlock control{Clamp(frame.Disposal, 0, 3), false, frame.Delay & 0xFFFF,
+    const GraphicsControlBlock control{Clamp(frame.Disposal, 0, 3), false, Clamp(frame.Delay, 0, 0xFFFF),
                                        frame.TransparentIndex};
     GifByteType block[4];
     const int length = int(EGifGCBToExtension(&control, block));

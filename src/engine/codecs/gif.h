@@ -14,7 +14,7 @@ struct TGIFFrame
 {
     TBitmap Image = {}; // 8-bit, with the frame's colours
     int Left = 0, Top = 0;
-    int Delay = 0;    // hundredths of a second
+    int Delay = 0;    // hundredths of a second; written up to 655.35 s
     int Disposal = 0; // 0 to 3
     int TransparentIndex = -1;
     bool Interlaced = false;

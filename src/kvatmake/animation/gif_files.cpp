@@ -88,10 +88,8 @@ int AddGIFFrame(TGIFImage& gif, TBitmap picture, bool transparent, TDisposalMeth
     if (gif.Frames.empty())
         gif.LoopCount = loops;
     const int entry = transparent ? picture.Row(y)[x] : -1;
-    gif.Frames.push_back({.Image = std::move(picture),
-                          .Delay = delay & 0xFFFF,
-                          .Disposal = disposal,
-                          .TransparentIndex = entry});
+    gif.Frames.push_back(
+        {.Image = std::move(picture), .Delay = delay, .Disposal = disposal, .TransparentIndex = entry});
     return int(gif.Frames.size()) - 1;
 }
 
@@ -137,10 +135,8 @@ static TGIFFrame AsWritten(TAmnrcd frame, const TRect& visible)
     if (visible.Empty()) {
         TBitmap pixel(1, 1, 8);
         pixel.Fill(0);
-        return {.Image = std::move(pixel),
-                .Delay = frame.nStop & 0xFFFF,
-                .Disposal = dmNoDisposal,
-                .TransparentIndex = 0};
+        return {
+            .Image = std::move(pixel), .Delay = frame.nStop, .Disposal = dmNoDisposal, .TransparentIndex = 0};
     }
     const TColor key = frame.KeyColor();
     frame.nBmp = Cropped(*frame.nBmp, visible.Moved(-frame.nLeft, -frame.nTop));
@@ -152,7 +148,7 @@ static TGIFFrame AsWritten(TAmnrcd frame, const TRect& visible)
     return {.Image = std::move(picture),
             .Left = visible.left,
             .Top = visible.top,
-            .Delay = frame.nStop & 0xFFFF,
+            .Delay = frame.nStop,
             .Disposal = frame.nDisposal,
             .TransparentIndex = entry};
 }

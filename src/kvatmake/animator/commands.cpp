@@ -56,7 +56,8 @@ QString DelayText(int delay)
 std::optional<int> DelayOf(const QString& seconds)
 try {
     const double hundredths = StrictReal(seconds) * 100;
-    return hundredths >= 0 && FitsInt(hundredths + 1) ? std::optional(Round(hundredths)) : std::nullopt;
+    return hundredths >= 0 && FitsInt(hundredths + 1) ? std::optional(std::min(Round(hundredths), MostStop))
+                                                      : std::nullopt;
 } catch (const TConvertError&) {
     return {};
 }

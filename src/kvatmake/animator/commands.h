@@ -33,7 +33,8 @@ bool Perform(TForm1& main, const QString& status, const std::function<void()>& w
 bool ChangeAnimation(TForm2& document, const std::function<void(TAnimation& amn)>& work,
                      const QString& status = Processing);
 
-// Convert a delay in hundredths to a text in seconds and back; halves go to even. Empty if it is no number.
+// Convert a delay in hundredths to a text in seconds and back; halves go to even. A longer one than MostStop
+// is cut to that. Empty if it is no number.
 QString DelayText(int delay);
 std::optional<int> DelayOf(const QString& seconds);
 // The same for the OK button of a dialog, with an error box and the focus on a text that is no number.

@@ -31,7 +31,10 @@ TFramePanel::TFramePanel(TForm1& main, TFrameStrip& strip)
 {
     setObjectName("FramePanel");
     LayOut();
-    connect(Edit1, &QLineEdit::editingFinished, this, &TFramePanel::Edit1Exit);
+    connect(Edit1, &QLineEdit::editingFinished, this, [this] {
+        Edit1Exit();
+        UpdateInfo(); // the delay may have been cut
+    });
     connect(Edit1, &QLineEdit::textChanged, this, [this](const QString& text) {
         if (text != "0" && text != "0.")
             Edit1Exit();

@@ -199,7 +199,7 @@ void TForm7::accept()
         return;
     }
     // Halves go up, also those that a double holds a little too low, such as 0.145.
-    const int delay = HalfUp(Seconds().value_or(0) * 100 + 1e-9);
+    const int delay = std::min(HalfUp(Seconds().value_or(0) * 100 + 1e-9), MostStop);
     const auto insert = [&](TAnimation& amn) {
         RequireRoom(100 / Step(), SizeOf(tmpbmp));
         for (int value = Step(); value <= 100; value += Step()) {
