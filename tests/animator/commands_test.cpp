@@ -370,6 +370,18 @@ TEST_F(Commands, AGroundThatTurnsClearUncoversNoOtherFrame)
     expectalone();
 }
 
+TEST_F(Commands, ACutOutThatReplacesAFrameUncoversNoOther)
+{
+    Open(GreenFigure());
+    Click("C3Click");
+    TAnimation amn = Numbered(2, 1);
+    amn.Frames[0].nDisposal = dmNone;
+    Open(amn);
+    Click("N32Click");
+    WriteAnimation(Amn(), Path("a.gif"));
+    EXPECT_LT(PlayedGif(Path("a.gif")).Screens[1].Pixels[0], 0);
+}
+
 TEST_F(Commands, ThatChangeNothingRecordNoStep)
 {
     // The last two frames are equal and indexed, as from a file.

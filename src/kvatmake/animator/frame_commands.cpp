@@ -67,10 +67,12 @@ using TPaste = void (*)(TAnimation& amn, const TAmnrcd& copied);
 
 static void Replace(TAnimation& amn, const TAmnrcd& copied)
 {
+    const TAnimation before = amn;
     TAmnrcd& frame = amn.Selected();
     frame.nBmp = copied.nBmp;
     frame.nTransparent = copied.nTransparent;
     frame.nBackColor = copied.nBackColor;
+    KeepHiding(before, amn);
 }
 
 // What is pasted is visible, and what was clear beside it stays so.
