@@ -266,6 +266,17 @@ TEST_F(SelectionPaint, FindsAColourInFiveModes)
     RegDelValue("Application", "FindColorGreenRC");
 }
 
+TEST_F(SelectionPaint, FindsNoColourUnderClearPixels)
+{
+    Layer().Data.FillColor(clBlack);
+    for (int y = 0; y < Layer().Height(); ++y)
+        std::fill_n(Layer().mark8.Row(y), 150, uint8_t(0));
+    for (const char* item : {"F2Click", "H2Click"}) {
+        Run(item);
+        EXPECT_EQ(SelectedBox(img->SelRgn.nRgn), (TRect{150, 0, 200, 100})) << item;
+    }
+}
+
 TEST_F(SelectionPaint, FindingAColourKeepsWhatIsSelectedBesideTheLayer)
 {
     main.InsertLayerFromBitmap(0, TBitmap(20, 20), "上", false);

@@ -71,8 +71,9 @@ public:
                                ? FindColorUseHSL(img, img.CurrID, color, values[SpinEdit4], values[SpinEdit5])
                            : Ck1->isChecked() ? img.FindLayerColorEx(img.CurrID, color, red, green, blue)
                                               : FindLayerColor(img, img.CurrID, color, red, green, blue);
-        if (!found || modes->checkedId() == smNew)
-            return found;
+        const bool traced = found && (!DropClear() || img.RefRgnPts());
+        if (!traced || modes->checkedId() == smNew)
+            return traced;
         constexpr std::array Combine{&TqzImageVcl::AddBitmapToSel, &TqzImageVcl::DelBitmapToSel,
                                      &TqzImageVcl::OverLopToSel, &TqzImageVcl::DelOldBitmapToSel};
         img.SelRgn.nSeled = true;
@@ -103,6 +104,19 @@ private:
         if (!img.SelRgn.nSeled)
             return {};
         return MaskFrame(img.SelRgn) == frame ? img.SelRgn.nRgn : MaskIn(SelectionOn(img, img.CurrID), frame);
+    }
+
+    // Takes clear pixels out of what was found: nobody sees the colour under them. True when there were some.
+    bool DropClear()
+    {
+        const TBitmap& alpha = img.CurrentLayer().mark8;
+        TBitmap& found = img.SelRgn.nRgn;
+        bool dropped = false;
+        for (int y = 0; y < found.Height() && img.SelRgn.nSeled; ++y)
+            for (int x = 0; x < found.Width(); ++x)
+                if (alpha.Row(y)[x] == 0 && std::exchange(found.Row(y)[x], 0) != 0)
+                    dropped = true;
+        return dropped;
     }
 
     void AddTolerances()
