@@ -60,6 +60,10 @@ TEST_F(SelectionCommands, TakeThePlanesOfTheLayer)
 
     layer.mark8.Row(4)[2] = 0;
     layer.mark8.Row(5)[2] = 100;
+    layer.mark8.Row(6)[2] = 0;
+    main.RunItem("N283");
+    EXPECT_THAT(Column(2), testing::ElementsAre(255, 76, 149, 29, 0, 255, 0, 255, 255, 255));
+    layer.mark8.Row(6)[2] = 255;
     main.RunItem("Alpha6");
     EXPECT_THAT(Column(2), testing::ElementsAre(255, 255, 255, 255, 0, 100, 255, 255, 255, 255));
     main.RunItem("N199");

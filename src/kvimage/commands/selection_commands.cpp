@@ -119,11 +119,18 @@ static void N199Click(TForm1& main)
     ChangeSelection(main, "选择可见像素", [](TqzImageVcl& img) { return img.SelAllShowPixel(img.CurrID); });
 }
 
-// Select > From the layer's luminance
+// Select > From the layer's luminance. Clear pixels count as black, as nobody sees the colour under them.
 static void N283Click(TForm1& main)
 {
-    ChangeSelection(main, "根据图层亮度创建选区",
-                    [](TqzImageVcl& img) { return SelectLuminance(img, img.CurrentLayer().Data); });
+    ChangeSelection(main, "根据图层亮度创建选区", [](TqzImageVcl& img) {
+        TBitmap colors = img.CurrentLayer().Data;
+        const TBitmap& alpha = img.CurrentLayer().mark8;
+        for (int y = 0; y < colors.Height(); ++y)
+            for (int x = 0; x < colors.Width(); ++x)
+                if (alpha.Row(y)[x] == 0)
+                    colors.Pixels(y)[x] = {};
+        return SelectLuminance(img, colors);
+    });
 }
 
 // Select > From the mask
