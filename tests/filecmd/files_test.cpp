@@ -646,13 +646,27 @@ TEST_F(Files, SeveralFilesOpenAtOnce)
 TEST_F(Files, ThoseWithoutMemoryShareOneMessage)
 {
     const QByteArray small = WritePng(TBitmap(40, 40)), large = WritePng(TBitmap(400, 400));
+    QByteArray huge = WriteBmp(TBitmap(4, 4)); // merely claims its size
+    huge.replace(18, 8, QByteArray::fromHex("60ea000060ea0000"));
     const QScopedValueRollback little(
         FreeMemory, +[] { return std::size_t(1 << 20); });
     EXPECT_FALSE(main.OpenFiles({Write("1.png", large), Write("2.png", small), Write("3.gif", "GIF89a"),
-                                 Write("4.kvl", "KVL"), Write("5.png", large), Write("6.png", small)}));
+                                 Write("4.kvl", "KVL"), Write("5.png", large), Write("6.png", small),
+                                 Write("huge.bmp", huge)}));
     EXPECT_EQ(main.Documents().size(), 2u);
     EXPECT_THAT(messages, ElementsAre("打开文件 " + Path("3.gif") + " 出错！", "打开文件出错！",
+                                      "打开文件 " + Path("huge.bmp") + " 出错！",
                                       "内存不足，以下文件没有打开：\n1.png\n5.png"));
+}
+
+// Or a large picture could no longer be saved.
+TEST_F(Files, SmallPicturesLeaveRoomToWorkOnALargeOne)
+{
+    ASSERT_TRUE(qzLoadBitmap(main, TBitmap(400, 400)));
+    const QScopedValueRollback little(
+        FreeMemory, +[] { return std::size_t(1 << 20); });
+    EXPECT_FALSE(main.OpenFile(Write("small.png", WritePng(TBitmap(40, 40)))));
+    EXPECT_THAT(messages, ElementsAre("内存不足，以下文件没有打开：\nsmall.png"));
 }
 
 TEST_F(Files, AFolderTypedForSavingLeavesRoomForTheName)

@@ -18,6 +18,7 @@
 #include <QImageReader>
 #include <QtEndian>
 
+#include <climits>
 #include <span>
 
 namespace
@@ -246,7 +247,7 @@ QSize SizeOfPicture(const QString& path)
     if (const QByteArray head = Content(path, End); // Qt refuses to look at a large BMP
         head.startsWith("BM") && head.size() == End && head[14] != OldHeader)
         return {qFromLittleEndian<int>(head.data() + WidthAt),
-                std::abs(qFromLittleEndian<int>(head.data() + HeightAt))};
+                std::abs(std::max(qFromLittleEndian<int>(head.data() + HeightAt), -INT_MAX))};
     return isPngfile(path) && !HoldsItsChunks(Content(path)) ? QSize() : QImageReader(FindFile(path)).size();
 }
 

@@ -1,13 +1,16 @@
 #include "filecmd/documents.h"
 
+#include "codecs/pictures.h"
 #include "docwindow/document_window.h"
 #include "platform/bitmap_handle.h"
+#include "platform/memory.h"
 #include "platform/numbers.h"
 #include "shell/main_window.h"
 #include "ui/dispatch.h"
 #include "ui/message.h"
 #include "ui/picture_view.h"
 
+#include <QFileInfo>
 #include <QGuiApplication>
 #include <QMdiArea>
 #include <QScreen>
@@ -102,6 +105,24 @@ bool CaptureBitmapProc(int64_t handle)
 {
     const TBitmap* const picture = BitmapOfHandle(handle);
     return picture && (picture->Empty() || qzLoadBitmap(MainWindow(), *picture));
+}
+
+// 0 when the file is too short for the size that it claims: its reader tells that it is damaged.
+static double BytesToWorkOn(const QString& path)
+{
+    constexpr double BestPacking = 8 * 1032; // pixels a byte
+    const QSize size = SizeOfPicture(path);
+    const bool damaged = double(size.width()) * size.height() > BestPacking * double(QFileInfo(path).size());
+    return damaged ? 0 : BytesToWorkOn(size.width(), size.height());
+}
+
+void RequireRoomToWork(const TForm1& main, const QString& added)
+{
+    const double taken = added.isEmpty() ? 0 : BytesToWorkOn(added);
+    double most = taken;
+    for (const TForm2* document : main.Documents())
+        most = std::max(most, BytesToWorkOn(document->qzImg->PicWidth, document->qzImg->PicHeight));
+    RequireFree(taken + most);
 }
 
 int ScreenDpi()

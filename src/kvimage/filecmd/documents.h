@@ -32,6 +32,9 @@ constexpr double BytesToWorkOn(int width, int height)
     constexpr double BytesPerPixel = 8;
     return BytesPerPixel * width * height;
 }
+// Throws std::bad_alloc unless there is memory to work on any open picture and save it, also after a file is
+// added.
+void RequireRoomToWork(const TForm1& main, const QString& added = {});
 
 int ScreenDpi();
 }

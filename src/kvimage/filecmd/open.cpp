@@ -92,10 +92,10 @@ static TForm2* Load(TForm1& main, const QString& filename)
         made.SetFile(path);
         bool read = false;
         fits = Attempt([&] {
-            const QSize size = SizeOfPicture(path); // saves reading a large file in vain
-            RequireFree(2 * BytesToWorkOn(size.width(), size.height()));
+            RequireRoomToWork(main, path); // saves reading a large file in vain
             read = LoadFile(made, path);
-            RequireFree(read ? BytesToWorkOn(made.qzImg->PicWidth, made.qzImg->PicHeight) : 0);
+            if (read)
+                RequireRoomToWork(main);
             return true;
         });
         return fits && read;
