@@ -657,6 +657,22 @@ TEST_F(Files, ThoseWithoutMemoryShareOneMessage)
     EXPECT_THAT(messages, ElementsAre("打开文件 " + Path("3.gif") + " 出错！", "打开文件出错！",
                                       "打开文件 " + Path("huge.bmp") + " 出错！",
                                       "内存不足，以下文件没有打开：\n1.png\n5.png"));
+
+    messages.clear(); // files that become layers
+    auto* data = new QMimeData;
+    data->setUrls({QUrl::fromLocalFile(Path("1.png")), QUrl::fromLocalFile(Path("2.png")),
+                   QUrl::fromLocalFile(Path("5.png"))});
+    QGuiApplication::clipboard()->setMimeData(data);
+    main.RunItem("P2");
+    const TPictureView& view = main.ActiveDocument()->View();
+    const QPoint place{view.Corner().x + 5, view.Corner().y + 5};
+    QDragEnterEvent enter(place, Qt::CopyAction, data, Qt::LeftButton, {});
+    QDropEvent drop(place, Qt::CopyAction, data, Qt::LeftButton, {});
+    QApplication::sendEvent(view.viewport(), &enter);
+    QApplication::sendEvent(view.viewport(), &drop);
+    EXPECT_EQ(Image().LayerCount, 3);
+    EXPECT_THAT(messages, ElementsAre("内存不足，以下文件没有打开：\n1.png\n5.png",
+                                      "内存不足，以下文件没有打开：\n1.png\n5.png"));
 }
 
 // Or a large picture could no longer be saved.

@@ -6,7 +6,6 @@
 #include "shell/mask_thumbnail.h"
 #include "shell/tips.h"
 #include "shell/toolbox.h"
-#include "ui/long_work.h"
 #include "ui/message.h"
 
 #include <QAbstractButton>
@@ -127,19 +126,18 @@ void TForm2::DropFiles(const QStringList& files, TPoint point)
         Main.OpenFiles(files);
         return;
     }
-    for (const QString& file : files) {
-        LetWindowsPaint();
+    Main.WithEach(files, [&](const QString& file) {
         const int before = img.LayerCount;
         if (!Main.AddFileLayer(file)) {
             ShowError(&Main, "打开文件 " + file + " 出错！");
-            continue;
+            return;
         }
         const int width = img.CurrentLayer().Width(), height = img.CurrentLayer().Height();
         if (img.LayerCount == before + 1) // several would come apart
             PlaceLayer(std::max(0, std::min(img.PicWidth - width, place.x - width / 2)),
                        std::max(0, std::min(img.PicHeight - height, place.y - height / 2)));
         Main.SetToolCode(tcMove);
-    }
+    });
     Main.SetStatus(0, "就绪");
 }
 

@@ -145,7 +145,8 @@ bool AddFileLayers(TForm1& main, const QString& path, const QString& step)
     TTransaction transaction(*document);
     const int before = img.LayerCount;
     const bool layered = IsLayered(path);
-    const bool added = Attempt([&] { return layered ? AddLayered(img, path) : AddPicture(*document, path); });
+    RequireRoomToWork(main, path);
+    const bool added = layered ? AddLayered(img, path) : AddPicture(*document, path);
     if (added) {
         LayersAdded(*document, layered ? before : img.CurrID, img.LayerCount - before, step);
         transaction.Commit();
@@ -160,8 +161,10 @@ bool TForm1::AddFileLayer(const QString& path)
 
 static void AddToMove(TForm1& main, const QString& path, const QString& step)
 {
-    if (!AddFileLayers(main, path, step))
-        ShowError(&main, "粘贴文件失败！");
+    main.WithEach({path}, [&](const QString& file) {
+        if (!AddFileLayers(main, file, step))
+            ShowError(&main, "粘贴文件失败！");
+    });
     main.SetToolCode(tcMove);
 }
 

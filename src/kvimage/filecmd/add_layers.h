@@ -15,7 +15,7 @@ void LayersAdded(TForm2& document, int first, int count, const QString& step);
 void CentreOnView(const TqzImageVcl& img, TqzLayer& layer);
 
 // Adds all layers of a layered document, or any other picture as one layer. This is one undo step of this
-// name.
+// name. Lack of memory throws std::bad_alloc.
 bool AddFileLayers(TForm1& main, const QString& path, const QString& step);
 // The same for a small picture, with a message on failure; then the move tool is ready to place the layer.
 void qzaddimagefromfile(TForm1& main, const QString& path);

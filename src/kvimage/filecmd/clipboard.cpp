@@ -10,7 +10,6 @@
 #include "shell/commands.h"
 #include "shell/main_window.h"
 #include "shell/tips.h"
-#include "ui/long_work.h"
 #include "ui/message.h"
 
 namespace kvimage
@@ -94,13 +93,12 @@ bool CanPaste(TForm1&)
 bool PasteFiles(TForm1& main)
 {
     bool added = false;
-    for (const QString& path : ClipboardFiles()) {
-        LetWindowsPaint();
+    main.WithEach(ClipboardFiles(), [&](const QString& path) {
         if (AddFileLayers(main, path, "粘贴文件"))
             added = true;
         else
             ShowError(&main, "粘贴文件 " + path + " 失败！");
-    }
+    });
     if (added)
         main.SetToolCode(tcMove);
     return added;

@@ -134,21 +134,30 @@ bool TForm1::OpenFile(const QString& filename)
 bool TForm1::OpenFiles(const QStringList& files)
 {
     bool opened = true;
+    const bool fit = WithEach(files, [&](const QString& file) {
+        if (Load(*this, file))
+            AddFileHistory(*this, QFileInfo(FindFile(TrimmedPath(file))).absoluteFilePath());
+        else
+            opened = false;
+    });
+    return fit && opened;
+}
+
+bool TForm1::WithEach(const QStringList& files, const std::function<void(const QString&)>& take)
+{
     QStringList refused;
     for (const QString& file : files) {
+        LetWindowsPaint();
         try {
-            if (Load(*this, file))
-                AddFileHistory(*this, QFileInfo(FindFile(TrimmedPath(file))).absoluteFilePath());
-            else
-                opened = false;
+            take(file);
         } catch (const std::bad_alloc&) {
             refused << file;
         }
-        LetWindowsPaint();
     }
+    LetWindowsPaint();
     if (!refused.isEmpty())
         ShowWithoutMemory(*this, refused);
-    return opened && refused.isEmpty();
+    return refused.isEmpty();
 }
 
 // File > Open

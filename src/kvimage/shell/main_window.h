@@ -5,6 +5,7 @@
 
 #include <QMainWindow>
 
+#include <functional>
 #include <memory>
 
 class QAbstractButton;
@@ -98,8 +99,11 @@ public:
 
     // Opens a file as a new document; used by dialogs, drops, the command line and other programs.
     bool OpenFile(const QString& path);
-    // Several at once: those for which there is no memory share one message. Returns whether all were opened.
+    // Several at once. Returns whether all were opened.
     bool OpenFiles(const QStringList& paths);
+    // Hands over one file after the other. Those for which that throws std::bad_alloc share one message at
+    // the end; false then.
+    bool WithEach(const QStringList& paths, const std::function<void(const QString& path)>& take);
     // The outcome of a save, for the question when a window closes.
     enum TSaved
     {
