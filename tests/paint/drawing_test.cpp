@@ -9,6 +9,7 @@
 
 using namespace kvimage;
 using testing::ElementsAre;
+using testing::Gt;
 
 namespace
 {
@@ -189,6 +190,29 @@ TEST(Fill, LeavesHalfClearPixelsBeyondItsAreaAlone)
         std::fill_n(planes.colors.Pixels(y) + 20, 20, TPixel{9, 9, 9});
     Fill(planes.Paint(), {2, 2}, {});
     EXPECT_THAT(planes.At(30, 12), ElementsAre(9, 9, 9, 100));
+}
+
+// The hole hides what was erased, or the colour around it.
+TEST(Fill, TellsAHoleFromWhatIsVisible)
+{
+    TToolOptions smooth, exact;
+    smooth.ForeColor = exact.ForeColor = 0xFF;
+    exact.FillSmooth = false;
+    for (const TToolOptions& options : {smooth, exact})
+        for (const bool varied : {false, true}) {
+            TPlanes planes;
+            planes.alpha.Fill(255);
+            for (int y = 5; y < 25; ++y)
+                for (int x = 5; x < 20; ++x) {
+                    planes.alpha.Row(y)[x] = 0;
+                    if (varied)
+                        planes.colors.Pixels(y)[x] = {uint8_t(x * 9), uint8_t(y * 9), 0};
+                }
+            Fill(planes.Paint(), {10, 10}, options);
+            EXPECT_THAT(planes.At(15, 20), ElementsAre(255, 0, 0, 255)) << varied;
+            EXPECT_THAT(planes.At(30, 20), ElementsAre(255, 255, 255, 255)) << varied;
+            EXPECT_THAT(planes.At(5, 5), ElementsAre(255, 0, 0, Gt(0))) << "its soft edge";
+        }
 }
 
 TEST(Gradient, BeginsWhereItsToolSays)

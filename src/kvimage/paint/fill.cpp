@@ -7,11 +7,41 @@
 #include "ui/cursors.h"
 #include "ui/picture_view.h"
 
+#include <cstring>
+
 namespace kvimage
 {
+static bool IsClear(const TPaintPlanes& planes, int x, int y)
+{
+    return planes.Alpha && planes.Alpha->Row(y)[x] == 0;
+}
+
+// The pixels that touch the seed and look like it. Clear ones look alike, whatever colours they hide, and
+// like nothing that is visible.
+static TBitmap AreaAlike(const TPaintPlanes& planes, TPoint seed, int tolerance)
+{
+    const bool clear = IsClear(planes, seed.x, seed.y);
+    const TPixel color = planes.Pixels.Pixel(seed.x, seed.y);
+    const auto farthest = [](uint8_t value) { return uint8_t(value < 128 ? 255 : 0); };
+    const TPixel other{farthest(color.b), farthest(color.g), farthest(color.r)};
+    TBitmap seen;
+    for (int y = 0; planes.Alpha && y < planes.Alpha->Height(); ++y) {
+        if (!clear && !std::memchr(planes.Alpha->Row(y), 0, planes.Alpha->Width()))
+            continue;
+        if (seen.Empty())
+            seen = planes.Pixels;
+        for (int x = 0; x < seen.Width(); ++x)
+            if (IsClear(planes, x, y) != clear)
+                seen.Pixels(y)[x] = other;
+            else if (clear)
+                seen.Pixels(y)[x] = color;
+    }
+    return ColorArea(seen.Empty() ? planes.Pixels : seen, seed, clear ? 0 : tolerance, planes.Threads);
+}
+
 static void FillAlike(const TPaintPlanes& planes, TPoint seed, const TToolOptions& options)
 {
-    TBitmap area = ColorArea(planes.Pixels, seed, options.FillTolerance, planes.Threads);
+    TBitmap area = AreaAlike(planes, seed, options.FillTolerance);
     if (options.FillSmooth)
         kvMakeGoodBmp2(area, 255);
     const TPixel color = PixelOf(options.ForeColor);
@@ -26,6 +56,8 @@ static void FillAlike(const TPaintPlanes& planes, TPoint seed, const TToolOption
             *alpha = Clamp255(std::max(old, Round(old * (1 - share) + filled * share)));
             share = ShareOver(share, selected, old);
         } else if (alpha) {
+            if (*alpha == 0) // the colour that it hides is not mixed in
+                share = 1;
             *alpha = Clamp255(*alpha + filled);
         }
         TPixel& pixel = planes.Pixels.Pixels(y)[x];
@@ -56,7 +88,8 @@ void Fill(const TPaintPlanes& planes, TPoint seed, const TToolOptions& options)
 {
     if (!planes.Pixels.Box().Contains(seed.x, seed.y))
         return;
-    if (options.FillToolStyle == bsSolid && (options.FillSmooth || options.FillTolerance != 0))
+    if (options.FillToolStyle == bsSolid &&
+        (options.FillSmooth || options.FillTolerance != 0 || IsClear(planes, seed.x, seed.y)))
         FillAlike(planes, seed, options);
     else
         FillExact(planes, seed, options);
