@@ -215,6 +215,24 @@ TEST(Fill, TellsAHoleFromWhatIsVisible)
         }
 }
 
+TEST(Gradient, ShowsNoHiddenColourAtItsEdge)
+{
+    for (const int tool : {tcHorizontalGradient, tcVerticalGradient, tcRectGradient, tcEllipseGradient})
+        for (const TPoint to : {TPoint{33, 25}, {34, 26}, {20, 25}, {4, 25}}) {
+            TPlanes planes;
+            planes.alpha.Fill(0);
+            TToolOptions options;
+            options.BackColor = options.ForeColor = clBlack;
+            options.ToolCode = tool;
+            DrawBoxGradient(planes.Paint(), {3, 2}, to, options);
+            int wrong = 0;
+            for (int y = 0; y < 30; ++y)
+                for (int x = 0; x < 40; ++x)
+                    wrong += (planes.At(x, y)[3] > 0) != (planes.At(x, y)[0] == 0);
+            EXPECT_EQ(wrong, 0) << tool;
+        }
+}
+
 TEST(Gradient, BeginsWhereItsToolSays)
 {
     const struct

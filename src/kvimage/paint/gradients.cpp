@@ -44,12 +44,11 @@ void DrawBoxGradient(const TPaintPlanes& planes, TPoint from, TPoint to, const T
         gradient(stops, canvas, box.left, box.top, box.Width(), box.Height());
         if (!alpha)
             return;
+        // What the gradient covers, to the pixel: its rings leave out other edges than a box of the canvas.
+        const std::vector<TColorListRcd> white{{clWhite, 0, 1}, {clWhite}};
         TCanvas opaque(*alpha);
-        opaque.Pen.Color = clWhite;
-        if (tool == tcEllipseGradient)
-            opaque.Ellipse(box);
-        else
-            opaque.FillRect(box);
+        opaque.Pen.Color = clWhite; // for a box without width
+        gradient(white, opaque, box.left, box.top, box.Width(), box.Height());
     };
     DrawThrough(planes, draw, Share);
 }
