@@ -9,7 +9,6 @@
 
 using namespace kvimage;
 using testing::ElementsAre;
-using testing::Gt;
 
 namespace
 {
@@ -195,10 +194,11 @@ TEST(Fill, LeavesHalfClearPixelsBeyondItsAreaAlone)
 // The hole hides what was erased, or the colour around it.
 TEST(Fill, TellsAHoleFromWhatIsVisible)
 {
-    TToolOptions smooth, exact;
-    smooth.ForeColor = exact.ForeColor = 0xFF;
+    TToolOptions smooth, exact, hatched;
+    smooth.ForeColor = exact.ForeColor = hatched.ForeColor = 0xFF;
     exact.FillSmooth = false;
-    for (const TToolOptions& options : {smooth, exact})
+    hatched.FillToolStyle = bsCross;
+    for (const TToolOptions& options : {smooth, exact, hatched})
         for (const bool varied : {false, true}) {
             TPlanes planes;
             planes.alpha.Fill(255);
@@ -209,9 +209,13 @@ TEST(Fill, TellsAHoleFromWhatIsVisible)
                         planes.colors.Pixels(y)[x] = {uint8_t(x * 9), uint8_t(y * 9), 0};
                 }
             Fill(planes.Paint(), {10, 10}, options);
-            EXPECT_THAT(planes.At(15, 20), ElementsAre(255, 0, 0, 255)) << varied;
-            EXPECT_THAT(planes.At(30, 20), ElementsAre(255, 255, 255, 255)) << varied;
-            EXPECT_THAT(planes.At(5, 5), ElementsAre(255, 0, 0, Gt(0))) << "its soft edge";
+            EXPECT_THAT(planes.At(15, 16), ElementsAre(255, 0, 0, 255)) << varied;
+            EXPECT_THAT(planes.At(30, 16), ElementsAre(255, 255, 255, 255)) << varied;
+            int shown = 0; // hidden colours at a soft edge or between the lines of the hatch
+            for (int y = 5; y < 25; ++y)
+                for (int x = 5; x < 20; ++x)
+                    shown += planes.At(x, y)[3] > 0 && planes.At(x, y)[1] > 0;
+            EXPECT_EQ(shown, 0) << varied;
         }
 }
 

@@ -75,9 +75,18 @@ static void FillExact(const TPaintPlanes& planes, TPoint seed, const TToolOption
     DrawThrough(
         planes,
         [&](TBitmap& pixels, TBitmap* alpha) {
-            fill(pixels, options.ForeColor);
-            if (alpha) // fills an area of its own, that of equal alpha
-                fill(*alpha, clWhite);
+            if (!IsClear(planes, seed.x, seed.y)) {
+                fill(pixels, options.ForeColor);
+                if (alpha) // fills an area of its own, that of equal alpha
+                    fill(*alpha, clWhite);
+                return;
+            }
+            const TBitmap old = *alpha;
+            fill(*alpha, clWhite);
+            for (int y = 0; y < old.Height(); ++y)
+                for (int x = 0; x < old.Width(); ++x)
+                    if (old.Row(y)[x] != alpha->Row(y)[x])
+                        pixels.Pixels(y)[x] = PixelOf(options.ForeColor);
         },
         [](int selected, int alpha) {
             return selected / 255.0 + (1 - selected / 255.0) * (1 - alpha / 255.0);
@@ -88,8 +97,7 @@ void Fill(const TPaintPlanes& planes, TPoint seed, const TToolOptions& options)
 {
     if (!planes.Pixels.Box().Contains(seed.x, seed.y))
         return;
-    if (options.FillToolStyle == bsSolid &&
-        (options.FillSmooth || options.FillTolerance != 0 || IsClear(planes, seed.x, seed.y)))
+    if (options.FillToolStyle == bsSolid && (options.FillSmooth || options.FillTolerance != 0))
         FillAlike(planes, seed, options);
     else
         FillExact(planes, seed, options);
