@@ -229,7 +229,7 @@ TEST_F(Commands, ACutFrameKeepsItsClearPixelsAndItsPlace)
     const TRect own{20, 10, 29, 17};
     for (const auto& [paste, box] :
          {std::pair("N7Click", own), std::pair("B1Click", own), std::pair("C4Click", own),
-          std::pair("N8Click", TRect{0, 0, 9, 7}), std::pair("N32Click", TRect{20, 10, 60, 40}),
+          std::pair("N8Click", TRect{0, 0, 9, 7}), std::pair("N32Click", TRect{0, 0, 40, 30}),
           std::pair("N34Click", TRect{0, 0, 40, 30})}) {
         SCOPED_TRACE(paste);
         TAnimation amn = GreenFigure();

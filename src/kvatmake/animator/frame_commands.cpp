@@ -65,6 +65,7 @@ static std::optional<TAnimation> ClipboardPicture()
 
 using TPaste = void (*)(TAnimation& amn, const TAmnrcd& copied);
 
+// Takes a picture as large as the canvas.
 static void Replace(TAnimation& amn, const TAmnrcd& copied)
 {
     const TAnimation before = amn;
@@ -72,6 +73,7 @@ static void Replace(TAnimation& amn, const TAmnrcd& copied)
     frame.nBmp = copied.nBmp;
     frame.nTransparent = copied.nTransparent;
     frame.nBackColor = copied.nBackColor;
+    frame.MoveTo({});
     KeepHiding(before, amn);
 }
 
