@@ -63,11 +63,13 @@ TEST(Animation, ResizingKeepsTheKeyColorOrMakesTheFrameOpaque)
     amn.AddBmp(Marked(Filled(8, 8, 1), {5, 3}, 2), 1, true).nBackColor = {5, 3};
     amn.AddBmp(Marked(Filled(8, 8, 1), {0, 0}, 2), 1, true);
     amn.AddBmp(Filled(1, 1, 1), 1).MoveTo({5, -3});
-    amn.ReSetAmnSize(4, 4, false);
+    amn.FrameLoopCnt = 3;
+    amn.ReSetAmnSize(4, 8, false);
+    EXPECT_EQ(amn.FrameLoopCnt, 3);
     EXPECT_TRUE(amn.Frames[0].nTransparent);
-    EXPECT_EQ(amn.Frames[0].nBackColor, TPoint(2, 1));
+    EXPECT_EQ(amn.Frames[0].nBackColor, TPoint(2, 3));
     EXPECT_FALSE(amn.Frames[1].nTransparent);
-    EXPECT_EQ(amn.Frames[2].Box(), TRect(2, -2, 3, -1));
+    EXPECT_EQ(amn.Frames[2].Box(), TRect(2, -3, 3, -2));
 }
 
 TEST(Animation, HugeValuesNeitherFillTheMemoryNorBringAFarFrameBack)

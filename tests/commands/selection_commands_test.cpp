@@ -2,6 +2,7 @@
 #include "docwindow/document_window.h"
 #include "model/selection.h"
 #include "shell/main_window.h"
+#include "support/facts.h"
 #include "support/window_test.h"
 #include "ui/message.h"
 
@@ -205,6 +206,19 @@ TEST_F(SelectionCommands, KeepASelectionInAFile)
     EXPECT_EQ(img->SelRgn.nRgnPts.size(), 4u);
     document->UnDoHistory();
     EXPECT_FALSE(img->SelRgn.nSeled);
+}
+
+TEST_F(WindowTest, FeatheringReachesAsFarAsTyped)
+{
+    SelectSquare(*img, 0, 0, 100);
+    DialogAnswer = [](QDialog& dialog) {
+        dialog.findChild<QLineEdit*>("Edit1")->setText("20");
+        return int(QDialog::Accepted);
+    };
+    main.RunItem("N263Click");
+    const TSelRgn& sel = img->SelRgn;
+    ASSERT_GT(MaskFrame(sel).right, 125);
+    EXPECT_GT(sel.nRgn.Row(50 - sel.Ly)[125 - sel.Lx], 0);
 }
 
 TEST_F(WindowTest, FeatheringKeepsTheInsideFullySelected)

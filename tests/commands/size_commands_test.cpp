@@ -196,6 +196,17 @@ TEST_F(SizeCommands, LinkedLayersKeepTheirArrangement)
     EXPECT_EQ(img->Layers[1].Width(), 61);
 }
 
+TEST_F(SizeCommands, QuarterTurnsGoTheirWay)
+{
+    img->Layers[0].Data.Pixels(0)[0] = {0, 0, 0};
+    const QString before = State();
+    main.RunItem("N902Click");
+    EXPECT_EQ(Canvas(), (TSize{100, 200}));
+    EXPECT_EQ(img->Layers[0].Data.Color(0, 199), clBlack);
+    main.RunItem("N901Click");
+    EXPECT_EQ(State(), before);
+}
+
 TEST_F(SizeCommands, CroppingRemovesLayersOutsideOrFailsWhole)
 {
     Add("P(5,5)", 150, 0);

@@ -37,6 +37,7 @@ protected:
 TEST_F(MoveTool, MovesLinkedLayersByOneWay)
 {
     img->Layers[1].nLayerGroup = img->Layers[3].nLayerGroup = 5;
+    img->Layers[3].ly = 31;
     img->Layers[3].nState = 1; // only the current layer must be free
     img->CKLines = {{1, 30}};
     Press(0, 0);
@@ -44,7 +45,7 @@ TEST_F(MoveTool, MovesLinkedLayersByOneWay)
         Move(x, 2);
     Release(9, 2);
     EXPECT_THAT(Lefts(), ElementsAre(0, 30, 80, 150));
-    EXPECT_EQ(img->Layers[3].ly, 22);
+    EXPECT_EQ(img->Layers[3].ly, 33);
     EXPECT_EQ(img->Layers[3].nLayerGroup, 5);
     EXPECT_TRUE(document->docchanged);
 

@@ -253,6 +253,18 @@ TEST_F(PaintTools, WorkUnderThePointerOnAMovedLayer)
     EXPECT_NE(layer.Data.Color(30, 60), clWhite);
 }
 
+TEST_F(PaintTools, FillAcrossWhatTheTypedToleranceCovers)
+{
+    TBitmap& colors = img->Layers[0].Data;
+    for (int y = 0; y < 100; ++y)
+        colors.Pixels(y)[50] = {215, 215, 215};
+    main.OptionBar().Control<TSpinEdit>("opnEdit16")->SetValue(60);
+    main.SetToolCode(tcFill);
+    Press(10, 70);
+    Release(10, 70);
+    EXPECT_EQ(colors.Color(90, 20), 0x2040C0);
+}
+
 // Also where a part of the picture would round or scatter in its own way.
 TEST_F(PaintTools, LeaveTheCompositeAsAWholeRefreshMakesIt)
 {

@@ -20,8 +20,8 @@ struct TextTools : WindowTest
     void Click(int tool)
     {
         main.SetToolCode(tool);
-        Press(40, 40);
-        Release(40, 40);
+        Press(40, 90);
+        Release(40, 90);
     }
     void Reopen() { (*FindCommand("ReSetTextLayer"))(main); }
     QImage Picture() const { return img->ShowBmp.View().copy(); }
@@ -322,6 +322,7 @@ TEST_F(TextTools, PlainTextLooksTheSameAsRichText)
             return Ok(dialog);
         };
         Click(tcText);
+        EXPECT_EQ((TPoint{img->Layers[1].lx, img->Layers[1].ly}), (TPoint{40, 90}));
         const QImage made = Picture();
         ClickLetter();
         for (const int spacing : {1, 0}) // a mere OK leaves the text as it is

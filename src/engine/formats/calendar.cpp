@@ -286,7 +286,7 @@ bool LooksAsSet(const TqzLayer& layer, const TAlmanac& almanac)
     TRiLiRcd calendar = layer.nRiLiInfo;
     const auto same = [](const QString&, const auto& value) { return value; };
     VisitSettings(calendar, same, same); // clamps what a file may hold
-    // Does not cover a larger picture.
+    // The budget does not cover a picture larger than the layer.
     const TDrawBudget budget(double(layer.Width()) * layer.Height());
     return Attempt([&] {
         const TDrawn drawn = DrawCalendar(calendar, almanac);

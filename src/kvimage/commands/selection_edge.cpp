@@ -64,13 +64,14 @@ static void Steepen(TBitmap& mask, const TChannelMap& map)
             value = map[value];
 }
 
-// Changes the selection as a mask. One that is smaller than the picture is enlarged to it first.
+// Changes the selection as a mask, which covers the whole picture first, as the edge may spread over it.
 static bool ReshapeMask(TqzImageVcl& img, const std::function<void(TBitmap& mask)>& change)
 {
     return img.SelRgn.nSeled && Attempt([&] {
                const TRect old = MaskFrame(img.SelRgn), canvas = CanvasFrame(img);
-               const TRect frame =
-                   old.Width() < canvas.Width() && old.Height() < canvas.Height() ? canvas : old;
+               const TRect frame = old.Width() < canvas.Width() && old.Height() < canvas.Height()
+                                       ? canvas
+                                       : United(old, canvas);
                TSelRgn made = ShapeOf(img.SelRgn);
                made.nType = skMask;
                made.Lx = frame.left;
