@@ -84,6 +84,9 @@ void Transform(QPainter& painter)
         for (const double y : {box.top(), box.center().y(), box.bottom()})
             if (QPointF(x, y) != box.center())
                 painter.drawRect(QRectF(x - 4, y - 4, 8, 8));
+    painter.setPen(QPen(Qt::red, 1));
+    painter.setBrush(Qt::yellow);
+    painter.drawEllipse(box.bottomRight() + QPointF(10, 10), 4, 4); // turns the layer
 }
 
 constexpr struct
@@ -99,7 +102,8 @@ constexpr struct
     {"Tool27", "diagonal-gradient", DiagonalGradient,
      "从 1 拖动到 2，颜色沿着这条直线渐变。\n按住 Shift 键可画水平、垂直或 45 度角的渐变。"},
     {"Menu_变换大小(&S)", "transform", Transform,
-     "拖动四周的控制点改变大小，在框内拖动改变位置。\n双击图像结束对图层的变换。"},
+     "拖动四周的控制点改变大小，按住 Shift 键保持长宽比。\n拖动右下角的圆点旋转，在框内拖动改变位置。\n"
+     "双击图像结束对图层的变换。"},
 };
 }
 
