@@ -267,3 +267,26 @@ TEST(Text, StandsAtItsReferencePointAndTurnsAboutIt)
     EXPECT_TRUE(FontInstalled("宋体"));
     EXPECT_EQ(FontFamily("宋体"), "Noto Serif CJK SC");
 }
+
+// Neither family has a bold face, so their letters are thickened.
+TEST(Text, IsAsBoldWhenLarge)
+{
+    for (const QString name : {"楷体", "幼圆"}) {
+        const auto ink = [&](int size, uint8_t style) {
+            TBitmap bitmap(size * 2, size * 2);
+            TCanvas canvas(bitmap);
+            canvas.Brush.Style = bsClear;
+            canvas.Font = {.Name = name, .Size = -size, .Style = style};
+            canvas.TextOut(size / 2, size / 2, "永");
+            double sum = 0;
+            for (int y = 0; y < size * 2; ++y)
+                for (int x = 0; x < size * 2; ++x)
+                    sum += 255 - PixelOf(bitmap.Color(x, y)).g;
+            return sum;
+        };
+        const double small = ink(60, fsBold) / ink(60, 0);
+        EXPECT_GT(small, 1.3);
+        for (const int size : {64, 72, 400})
+            EXPECT_NEAR(ink(size, fsBold) / ink(size, 0), small, 0.05) << name.toStdString() << size;
+    }
+}

@@ -2,12 +2,20 @@
 
 #include "platform/numbers.h"
 
+#include <QCoreApplication>
 #include <QFontDatabase>
 
 #include <algorithm>
 
 namespace
 {
+// Where a family has no bold face, Qt thickens its letters, but none of 64 pixels or more unless told to.
+void ThickenLargeLetters()
+{
+    qputenv("QT_NO_SYNTHESIZED_BOLD_LIMIT", "1");
+}
+Q_COREAPP_STARTUP_FUNCTION(ThickenLargeLetters)
+
 const QString Sans = QStringLiteral("Noto Sans CJK SC"), Serif = QStringLiteral("Noto Serif CJK SC");
 
 struct TSubstitute
