@@ -143,6 +143,17 @@ TEST(TextAnimation, BlendsAndClipsPlainText)
     EXPECT_EQ(Fingerprint(part), Fingerprint(Cropped(whole, {13, 17, 33, 37})));
 }
 
+TEST(TextAnimation, KeepsTheLastLetterWhole)
+{
+    for (const int style : {int(fsBold), int(fsItalic), fsBold | fsItalic}) {
+        const TTextLook look{{.Name = "幼圆", .Size = 60, .Style = uint8_t(style)}};
+        TBitmap last(200, 120), followed(200, 120);
+        DrawGoodTextToCanvas(20, 5, "W", look, 1, last);
+        DrawGoodTextToCanvas(20, 5, "W  ", look, 1, followed);
+        EXPECT_EQ(Fingerprint(last), Fingerprint(followed)) << style;
+    }
+}
+
 using TextDialogs = AnimatorTest;
 
 TEST_F(TextDialogs, InsertsAnEntranceAndAnExit)
