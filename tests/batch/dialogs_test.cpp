@@ -288,11 +288,13 @@ TEST_F(Batches, CollagesOpenAsPages)
 
     const QString photo = "mmexport1715908087.654";
     Write(photo + ".png", WritePng(TBitmap(80, 40)));
-    Run("N426", "");
-    const TqzLayer& caption = main.ActiveDocument()->qzImg->Layers[12];
-    EXPECT_LE(caption.Width(), 160);
-    EXPECT_TRUE(TextOf(caption.nFont.nText).endsWith("087.654"));
-    EXPECT_EQ(caption.nName, photo);
+    for (const auto& [words, end] : {std::pair{"", "087.654"}, {"CheckBox1", "7.654.png"}}) {
+        Run("N426", words);
+        const TqzLayer& caption = main.ActiveDocument()->qzImg->Layers[12];
+        EXPECT_LE(caption.Width(), 160);
+        EXPECT_TRUE(TextOf(caption.nFont.nText).endsWith(end)) << TextOf(caption.nFont.nText).toStdString();
+        EXPECT_EQ(caption.nName, photo);
+    }
 
     for (const char* words :
          {"SpinEdit4=-1000", "SpinEdit1=1000 SpinEdit2=1000 SpinEdit4=1000 SpinEdit5=1000"}) {
@@ -300,5 +302,5 @@ TEST_F(Batches, CollagesOpenAsPages)
         Run("N426", words);
         EXPECT_THAT(told, HasSubstr("无法生成"));
     }
-    EXPECT_EQ(main.Documents().size(), 5);
+    EXPECT_EQ(main.Documents().size(), 6);
 }

@@ -62,22 +62,27 @@ struct TCell
     QFileInfo file;
     TPoint corner;
 
-    // A caption that is too wide for the cell goes without its extension, then without letters in the middle:
-    // the end tells photos apart.
+    // A caption that is too wide for the cell goes without letters in the middle, since the end tells photos
+    // apart. Where even that leaves no room for the extension, it is left out.
     QString Caption() const
     {
-        const QString whole = collage.Extensions ? file.fileName() : file.completeBaseName();
+        const QString base = file.completeBaseName();
+        const std::u32string name = base.toStdU32String();
         const auto fits = [this](const QString& text) {
             return ExtentOf(text, collage.Font).width <= collage.Side;
         };
-        if (fits(whole))
-            return whole;
-        const std::u32string name = file.completeBaseName().toStdU32String();
-        QString caption = QString::fromStdU32String(name);
-        for (std::size_t kept = name.size() - 1; kept > 1 && !fits(caption); --kept)
-            caption = QString::fromStdU32String(name.substr(0, kept / 2) + U'…' +
-                                                name.substr(name.size() - (kept + 1) / 2));
-        return caption;
+        const auto shortened = [&](const QString& extension) {
+            QString caption = base + extension;
+            for (std::size_t kept = name.size(); kept > 2 && !fits(caption);) {
+                --kept;
+                caption = QString::fromStdU32String(name.substr(0, kept / 2) + U'…' +
+                                                    name.substr(name.size() - (kept + 1) / 2)) +
+                          extension;
+            }
+            return caption;
+        };
+        const QString whole = shortened(collage.Extensions ? file.fileName().mid(base.size()) : QString());
+        return fits(whole) ? whole : shortened({});
     }
     int CaptionTop() const { return corner.y + collage.Side + collage.CaptionGap; }
     TPoint Centred(TSize size) const
