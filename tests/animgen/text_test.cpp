@@ -145,11 +145,11 @@ TEST(TextAnimation, BlendsAndClipsPlainText)
 
 TEST(TextAnimation, KeepsTheLastLetterWhole)
 {
-    for (const int style : {int(fsBold), int(fsItalic), fsBold | fsItalic}) {
+    for (const int style : {0, int(fsBold), int(fsItalic), fsBold | fsItalic}) {
         const TTextLook look{{.Name = "幼圆", .Size = 60, .Style = uint8_t(style)}};
         TBitmap last(200, 120), followed(200, 120);
-        DrawGoodTextToCanvas(20, 5, "W", look, 1, last);
-        DrawGoodTextToCanvas(20, 5, "W  ", look, 1, followed);
+        DrawGoodTextToCanvas(20, 5, "Wf", look, 1, last);
+        DrawGoodTextToCanvas(20, 5, "Wf  ", look, 1, followed);
         EXPECT_EQ(Fingerprint(last), Fingerprint(followed)) << style;
     }
 }

@@ -75,8 +75,7 @@ void DrawPlain(int x, int y, const QString& txt, const TTextLook& look, float nt
     TFont font = look.Font;
     font.Size *= fine;
     const TTextBlock block(txt, font);
-    // Slanted and thickened letters reach out of the block.
-    const int overhang = font.Style & fsItalic ? font.Size / 3 : font.Style & fsBold ? font.Size / 9 : 0;
+    const int overhang = font.Size / 2; // the last letter may reach out of the block
     const TRect whole{0, 0, (block.Size.width + overhang) / fine, block.Size.height / fine};
     const TRect part = Intersection(whole, picture.Box().Moved(-x, -y));
     if (part.Empty())

@@ -38,8 +38,7 @@ void DrawSmoothText(int x, int y, const QString& text, TBitmap& plane, TFont fon
         return write(plane, x, y);
     font.Size *= 4;
     const TSize size = ExtentOf(text, font);
-    const int overhang = font.Style & (fsBold | fsItalic) ? size.height / 4 : 0; // of the last letter
-    TBitmap large(size.width + overhang, size.height, 8);
+    TBitmap large(size.width + size.height / 4, size.height, 8); // the last letter may reach out of its width
     large.Fill(0);
     write(large, 0, 0);
     BoxReduce8x4(large);
