@@ -216,6 +216,7 @@ TEST_F(TextTools, ADeletedOrReplacedTextLeavesItsFont)
     QApplication::setActiveWindow(Rich());
     size->setEditText("40");
     QTest::keyClick(editor, Qt::Key_Backspace);
+    QTest::keyClick(editor, Qt::Key_Home);
     EXPECT_EQ(size->currentText(), "40");
     QTest::keyClicks(editor, "ab");
     QTest::keyClick(editor, Qt::Key_Left, Qt::ShiftModifier);

@@ -56,11 +56,15 @@ public:
     using QTextEdit::QTextEdit;
 
 protected:
+    // In an empty text Qt forgets the font at keys such as Home.
     void keyPressEvent(QKeyEvent* event) override
     {
+        const QTextCharFormat format = currentCharFormat();
         if (!event->text().isEmpty() && event->text()[0].isPrint())
             GoToEnd();
         QTextEdit::keyPressEvent(event);
+        if (document()->isEmpty())
+            setCurrentCharFormat(format);
     }
     void inputMethodEvent(QInputMethodEvent* event) override
     {
