@@ -217,6 +217,7 @@ TEST_F(TextTools, ADeletedOrReplacedTextLeavesItsFont)
     size->setEditText("40");
     QTest::keyClick(editor, Qt::Key_Backspace);
     QTest::keyClick(editor, Qt::Key_Home);
+    QTest::keyClick(editor, Qt::Key_Return);
     EXPECT_EQ(size->currentText(), "40");
     QTest::keyClicks(editor, "ab");
     QTest::keyClick(editor, Qt::Key_Left, Qt::ShiftModifier);
@@ -225,7 +226,7 @@ TEST_F(TextTools, ADeletedOrReplacedTextLeavesItsFont)
     editor->paste();
     Rich()->accept();
     const TkvFont& font = img->Layers[1].nFont;
-    EXPECT_EQ(TextOf(font.nText), "ac");
+    EXPECT_EQ(TextOf(font.nText), "\r\nac");
     EXPECT_EQ(std::pair(font.FontSize, font.Fnts[0].FontSize), std::pair(40, 50));
 }
 

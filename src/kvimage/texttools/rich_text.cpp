@@ -56,14 +56,14 @@ public:
     using QTextEdit::QTextEdit;
 
 protected:
-    // In an empty text Qt forgets the font at keys such as Home.
+    // In an empty text or line Qt forgets the font at keys such as Home and Enter.
     void keyPressEvent(QKeyEvent* event) override
     {
         const QTextCharFormat format = currentCharFormat();
         if (!event->text().isEmpty() && event->text()[0].isPrint())
             GoToEnd();
         QTextEdit::keyPressEvent(event);
-        if (document()->isEmpty())
+        if (document()->isEmpty() || !currentCharFormat().hasProperty(SizeProperty))
             setCurrentCharFormat(format);
     }
     void inputMethodEvent(QInputMethodEvent* event) override
