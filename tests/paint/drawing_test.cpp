@@ -219,6 +219,54 @@ TEST(Fill, TellsAHoleFromWhatIsVisible)
         }
 }
 
+// White letters on clear ground that hides white, too.
+TEST(Fill, StaysInALetterAndOffHiddenColours)
+{
+    TToolOptions exact, hatched, tolerant;
+    exact.ForeColor = hatched.ForeColor = tolerant.ForeColor = 0xFF;
+    exact.FillSmooth = tolerant.FillSmooth = false;
+    hatched.FillToolStyle = bsVertical;
+    tolerant.FillTolerance = 255;
+    for (const TToolOptions& options : {exact, hatched, tolerant}) {
+        TPlanes planes;
+        planes.alpha.Fill(0);
+        for (int y = 5; y < 25; ++y)
+            for (const int x : {5, 25})
+                std::fill_n(planes.alpha.Row(y) + x, 10, 255);
+        const TBitmap alpha = planes.alpha;
+        Fill(planes.Paint(), {8, 10}, options);
+        int filled = 0, other = 0;
+        for (int y = 0; y < 30; ++y)
+            for (int x = 0; x < 40; ++x) {
+                (x >= 5 && x < 15 && y >= 5 && y < 25 ? filled : other) += planes.At(x, y)[1] == 0;
+                other += planes.alpha.Row(y)[x] != alpha.Row(y)[x];
+            }
+        EXPECT_GT(filled, 0);
+        EXPECT_EQ(other, 0);
+    }
+}
+
+// The last pixels of a soft shadow hardly show, so they do not darken the smooth edge of a fill beside them.
+TEST(Fill, LeavesNoRimAtASoftShadow)
+{
+    TPlanes planes;
+    TToolOptions options;
+    options.ForeColor = 0xFF;
+    for (int y = 0; y < 30; ++y)
+        for (int x = 0; x < 40; ++x) {
+            planes.colors.Pixels(y)[x] = {};
+            planes.alpha.Row(y)[x] = uint8_t(std::max(0, x + y - 30));
+        }
+    Fill(planes.Paint(), {2, 2}, options);
+    int smooth = 0;
+    for (int x = 10; x < 40; ++x)
+        if (const auto pixel = planes.At(x, 14); pixel[3] > 40 && pixel[3] < 255) {
+            EXPECT_GT(pixel[0], 240);
+            ++smooth;
+        }
+    EXPECT_GT(smooth, 0);
+}
+
 TEST(Gradient, ShowsNoHiddenColourAtItsEdge)
 {
     for (const int tool : {tcHorizontalGradient, tcVerticalGradient, tcRectGradient, tcEllipseGradient})

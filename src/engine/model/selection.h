@@ -36,8 +36,9 @@ void MovePoints(TSelRgn& shape, int dx, int dy);
 TSelRgn ShapeOn(const TqzImageVcl& img, int index);
 // The mask of a shape on a layer: see CreateRgnBmp.
 TSelRgn MakeSelection(const TqzImageVcl& img, int index, TSelRgn shape, int x, int y, uint8_t RC, bool clsst);
-// 255 on the 4-connected area around a pixel whose channels differ from it by at most RC.
-TBitmap ColorArea(const TBitmap& colors, TPoint seed, int RC, int threads);
+// 255 on the 4-connected area around a pixel whose channels differ from it by at most RC. With an
+// alpha plane, clear pixels are alike, whatever colours they hide, and like nothing that is visible.
+TBitmap ColorArea(const TBitmap& colors, TPoint seed, int RC, int threads, const TBitmap* alpha = nullptr);
 // The selection as it is, but in the frame of a layer. Shapes are drawn anew; what does not fit is cut off.
 TSelRgn SelectionOn(const TqzImageVcl& img, int index);
 // Replaces all fields except the outline and nSeled.

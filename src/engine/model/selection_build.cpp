@@ -143,6 +143,12 @@ KV_FAST void MarkColors(const TPixel* row, int count, TPixel low, TPixel high, u
                    (uint8_t(row[x].r - low.r) <= range.r);
 }
 
+KV_FAST void UnmarkClear(const uint8_t* alpha, int count, uint8_t* marks)
+{
+    for (int x = 0; x < count; ++x)
+        marks[x] &= alpha[x] != 0;
+}
+
 // The runs of marked pixels in a row.
 std::vector<TSpan> RunsOf(const uint8_t* marks, int count, int y)
 {
@@ -244,13 +250,17 @@ TkvBitmapEx MagicWand(const TqzImageVcl& img, int index, TPoint seed, int RC, bo
 }
 }
 
-TBitmap ColorArea(const TBitmap& colors, TPoint seed, int RC, int threads)
+TBitmap ColorArea(const TBitmap& colors, TPoint seed, int RC, int threads, const TBitmap* alpha)
 {
+    if (alpha && alpha->Row(seed.y)[seed.x] == 0)
+        return AlphaArea(*alpha, seed, 0, threads);
     const TPixel pixel = colors.Pixel(seed.x, seed.y);
     const TPixel low{Low(pixel.b, RC), Low(pixel.g, RC), Low(pixel.r, RC)};
     const TPixel high{High(pixel.b, RC), High(pixel.g, RC), High(pixel.r, RC)};
     return AreaOf(colors.Box(), seed, threads, [&](int y, uint8_t* marks) {
         MarkColors(colors.Pixels(y), colors.Width(), low, high, marks);
+        if (alpha)
+            UnmarkClear(alpha->Row(y), colors.Width(), marks);
     });
 }
 

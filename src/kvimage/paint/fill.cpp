@@ -7,41 +7,11 @@
 #include "ui/cursors.h"
 #include "ui/picture_view.h"
 
-#include <cstring>
-
 namespace kvimage
 {
-static bool IsClear(const TPaintPlanes& planes, int x, int y)
-{
-    return planes.Alpha && planes.Alpha->Row(y)[x] == 0;
-}
-
-// The pixels that touch the seed and look like it. Clear ones look alike, whatever colours they hide, and
-// like nothing that is visible.
-static TBitmap AreaAlike(const TPaintPlanes& planes, TPoint seed, int tolerance)
-{
-    const bool clear = IsClear(planes, seed.x, seed.y);
-    const TPixel color = planes.Pixels.Pixel(seed.x, seed.y);
-    const auto farthest = [](uint8_t value) { return uint8_t(value < 128 ? 255 : 0); };
-    const TPixel other{farthest(color.b), farthest(color.g), farthest(color.r)};
-    TBitmap seen;
-    for (int y = 0; planes.Alpha && y < planes.Alpha->Height(); ++y) {
-        if (!clear && !std::memchr(planes.Alpha->Row(y), 0, planes.Alpha->Width()))
-            continue;
-        if (seen.Empty())
-            seen = planes.Pixels;
-        for (int x = 0; x < seen.Width(); ++x)
-            if (IsClear(planes, x, y) != clear)
-                seen.Pixels(y)[x] = other;
-            else if (clear)
-                seen.Pixels(y)[x] = color;
-    }
-    return ColorArea(seen.Empty() ? planes.Pixels : seen, seed, clear ? 0 : tolerance, planes.Threads);
-}
-
 static void FillAlike(const TPaintPlanes& planes, TPoint seed, const TToolOptions& options)
 {
-    TBitmap area = AreaAlike(planes, seed, options.FillTolerance);
+    TBitmap area = ColorArea(planes.Pixels, seed, options.FillTolerance, planes.Threads, planes.Alpha);
     if (options.FillSmooth)
         kvMakeGoodBmp2(area, 255);
     const TPixel color = PixelOf(options.ForeColor);
@@ -50,15 +20,11 @@ static void FillAlike(const TPaintPlanes& planes, TPoint seed, const TToolOption
         if (filled == 0)
             return;
         double share = filled / 255.0 * (selected / 255.0);
-        uint8_t* const alpha = planes.Alpha ? planes.Alpha->Row(y) + x : nullptr;
-        if (alpha && planes.Sel) {
+        if (uint8_t* const alpha = planes.Alpha ? planes.Alpha->Row(y) + x : nullptr) {
             const int old = *alpha;
-            *alpha = Clamp255(std::max(old, Round(old * (1 - share) + filled * share)));
-            share = ShareOver(share, selected, old);
-        } else if (alpha) {
-            if (*alpha == 0) // the colour that it hides is not mixed in
-                share = 1;
-            *alpha = Clamp255(*alpha + filled);
+            *alpha = Clamp255(planes.Sel ? std::max(old, Round(old * (1 - share) + filled * share))
+                                         : old + filled);
+            share = ShareOver(share, planes.Sel ? selected : filled, old);
         }
         TPixel& pixel = planes.Pixels.Pixels(y)[x];
         pixel = Mixed(pixel, color, share);
@@ -67,26 +33,26 @@ static void FillAlike(const TPaintPlanes& planes, TPoint seed, const TToolOption
 
 static void FillExact(const TPaintPlanes& planes, TPoint seed, const TToolOptions& options)
 {
-    const auto fill = [&](TBitmap& plane, TColor color) {
-        TCanvas canvas(plane);
-        canvas.Brush = {color, options.FillToolStyle};
-        canvas.FloodFill(seed.x, seed.y);
-    };
+    const TBitmap area = ColorArea(planes.Pixels, seed, 0, planes.Threads, planes.Alpha);
+    const TPixel color = PixelOf(options.ForeColor);
+    constexpr int Period = 8; // of the hatches
+    TBitmap ink(Period, Period, 8);
+    ink.Fill(0);
+    TCanvas inked(ink);
+    inked.Brush = {clWhite, options.FillToolStyle};
+    inked.FillRect(ink.Box());
     DrawThrough(
         planes,
         [&](TBitmap& pixels, TBitmap* alpha) {
-            if (!IsClear(planes, seed.x, seed.y)) {
-                fill(pixels, options.ForeColor);
-                if (alpha) // fills an area of its own, that of equal alpha
-                    fill(*alpha, clWhite);
-                return;
+            for (int y = 0; y < area.Height(); ++y)
+                for (int x = 0; x < area.Width(); ++x)
+                    if (area.Row(y)[x] & ink.Row(y % Period)[x % Period])
+                        pixels.Pixels(y)[x] = color;
+            if (alpha) { // fills an area of its own, that of equal alpha
+                TCanvas canvas(*alpha);
+                canvas.Brush = inked.Brush;
+                canvas.FloodFill(seed.x, seed.y);
             }
-            const TBitmap old = *alpha;
-            fill(*alpha, clWhite);
-            for (int y = 0; y < old.Height(); ++y)
-                for (int x = 0; x < old.Width(); ++x)
-                    if (old.Row(y)[x] != alpha->Row(y)[x])
-                        pixels.Pixels(y)[x] = PixelOf(options.ForeColor);
         },
         [](int selected, int alpha) {
             return selected / 255.0 + (1 - selected / 255.0) * (1 - alpha / 255.0);
