@@ -56,6 +56,23 @@ TEST(Stamp, PaintsOverTheAlphaOfTheGround)
     }
 }
 
+TEST(Stamp, HasNothingToBlendWithOnClearGround)
+{
+    TSelRgn sel;
+    sel.nSeled = true;
+    sel.nRgn = TkvBitmapEx(20, 10, 8);
+    sel.nRgn.Fill(100);
+    for (int mode = 0; mode < BlendModeCount; ++mode)
+        for (const uint8_t hidden : {0, 255})
+            for (const TSelRgn* within : {static_cast<const TSelRgn*>(nullptr), &std::as_const(sel)}) {
+                TPlanes planes;
+                planes.colors.Fill(hidden);
+                planes.alpha.Fill(0);
+                Square(4, 200, 0x4080C0).DrawBmpToBmp(planes.Paint(within), {5, 5}, 100, uint8_t(mode));
+                EXPECT_THAT(planes.At(5, 5), ElementsAre(0xC0, 0x80, 0x40, within ? 78 : 200)) << mode;
+            }
+}
+
 TEST(Stamp, IsWeightedByTheSelection)
 {
     TSelRgn sel;

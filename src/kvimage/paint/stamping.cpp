@@ -43,6 +43,14 @@ void Blend(TPixel32 paint, TPixel& ground, float share, uint8_t mode)
 {
     AcPixel({paint.b, paint.g, paint.r}, ground, share, mode);
 }
+
+// The same in a blend mode over a ground that shows with the alpha `below`: the part of the paint that comes
+// where it is clear keeps its colour. `opacity` includes the coverage.
+void BlendOver(TPixel32 paint, TPixel& ground, double opacity, uint8_t mode, int below)
+{
+    Blend(paint, ground, float(opacity), mode);
+    ground = Mixed(ground, {paint.b, paint.g, paint.r}, PlainShare(opacity, below));
+}
 }
 
 void TStamper::Resize(int width, int height)
@@ -180,6 +188,8 @@ void TStamper::DrawBmpToBmp(const TPaintPlanes& planes, TPoint centre, int TMD, 
                     const int w = weight.paint;
                     ground[x] = {Mix(paint.b, ground[x].b, w), Mix(paint.g, ground[x].g, w),
                                  Mix(paint.r, ground[x].r, w)};
+                } else if (alpha && alpha[x] < 255) {
+                    BlendOver(paint, ground[x], paint.a / 255.0 * TMD / 100, mode, alpha[x]);
                 } else {
                     Blend(paint, ground[x], weight.share, mode);
                 }
@@ -187,9 +197,13 @@ void TStamper::DrawBmpToBmp(const TPaintPlanes& planes, TPoint centre, int TMD, 
                     alpha[x] = weight.alpha;
                 return;
             }
-            int after = alpha ? alpha[x] : 255;
-            Blend(paint, ground[x], float(Share<double>(paint.a, selected / 255.0, TMD / 100.0, after)),
-                  mode);
+            const int below = alpha ? alpha[x] : 255;
+            int after = below;
+            const double share = Share<double>(paint.a, selected / 255.0, TMD / 100.0, after);
+            if (mode != bmNormal && below < 255)
+                BlendOver(paint, ground[x], paint.a / 255.0 * selected / 255.0 * TMD / 100, mode, below);
+            else
+                Blend(paint, ground[x], float(share), mode);
             if (alpha)
                 alpha[x] = uint8_t(after);
         };
