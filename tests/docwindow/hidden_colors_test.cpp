@@ -218,3 +218,38 @@ TEST_F(HiddenColors, StayWhereNothingShows)
             EXPECT_EQ(Fingerprint(layer.Data), Fingerprint(before));
         }
 }
+
+// What was erased before a distortion comes back as if it had been there.
+TEST_F(HiddenColors, AreDistortedWithTheLayer)
+{
+    DialogAnswer = [](QDialog& dialog) {
+        for (TTrackBar* bar : dialog.findChildren<TTrackBar*>())
+            bar->setValue(bar->value() + 9);
+        dialog.accept();
+        return dialog.result();
+    };
+    for (const char* handler : {"N279Click", "N280Click", "N281Click", "N392Click", "N393Click", "N182Click",
+                                "N183Click", "N184Click", "N185Click", "N186Click"}) {
+        TqzLayer results[2];
+        for (const bool erased : {false, true}) {
+            Begin({{9, 7}, true}, false);
+            TqzLayer& layer = img->Layers[1];
+            layer.mark8.Fill(255);
+            for (int y = 12; erased && y < 28; ++y)
+                std::fill_n(layer.mark8.Row(y) + 12, 16, 0);
+            (*FindCommand(handler))(main);
+            results[erased].Data = layer.Data;
+            results[erased].mark8 = layer.mark8;
+        }
+        ASSERT_TRUE(results[0].Data.SameSize(results[1].Data));
+        int clear = 0, wrong = 0;
+        for (int y = 0; y < results[1].Height(); ++y)
+            for (int x = 0; x < results[1].Width(); ++x)
+                if (results[1].mark8.Row(y)[x] == 0) {
+                    ++clear;
+                    wrong += results[1].Data.Pixel(x, y) != results[0].Data.Pixel(x, y);
+                }
+        EXPECT_GT(clear, 0) << handler;
+        EXPECT_EQ(wrong, 0) << handler;
+    }
+}

@@ -150,16 +150,17 @@ private:
 
 const TCommands commands{
     // Effects > Distort
-    {"N279Click", DialogFilter<TForm59>(Mixing(Reshaping("波浪效果")))},
-    {"N280Click", DialogFilter<TForm60>(Mixing(Reshaping("鱼眼效果")))},
-    {"N281Click", DialogFilter<TForm61>(Mixing(Reshaping("旋转扭曲")))},
-    {"N392Click", DialogFilter<TForm88>(Mixing(Reshaping("极坐标")))},
+    {"N279Click", DialogFilter<TForm59>(Warping(Reshaping("波浪效果")))},
+    {"N280Click", DialogFilter<TForm60>(Warping(Reshaping("鱼眼效果")))},
+    {"N281Click", DialogFilter<TForm61>(Warping(Reshaping("旋转扭曲")))},
+    {"N392Click", DialogFilter<TForm88>(Warping(Reshaping("极坐标")))},
     {"N393Click",
      DialogFilter<TPinch>({.Step = "收缩/膨胀",
                            .TextLayer = "当前图层为文字层，必须将其转换为光栅图层后才可以进行效果处理。",
                            .Parts = lpColors | lpAlpha,
                            .Status = Adjusting,
-                           .Mixes = true})},
+                           .Mixes = true,
+                           .Moves = true})},
     // Effects > Stylize > Hurricane
     {"N177Click", DialogFilter<TForm38>({.Step = "飓风效果", .Status = Adjusting, .Mixes = true})},
 };

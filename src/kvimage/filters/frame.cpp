@@ -198,13 +198,33 @@ void TPreviewSession::Revert()
     Show();
 }
 
+// Changes the layer, and the hidden colours in a run of their own.
+bool TPreviewSession::ChangeAll(const std::function<bool()>& change)
+{
+    TqzLayer& layer = Layer();
+    if (!MovesHidden())
+        return ChangeFilled(layer, filled, change);
+    {
+        std::swap<TBitmap>(filled, backup.Data); // shows the filter the real colours
+        const auto back = qScopeGuard([this] { std::swap<TBitmap>(filled, backup.Data); });
+        if (!change())
+            return false;
+    }
+    const TqzLayer hidden = Copied(layer, lpColors | lpAlpha);
+    CopyParts(backup, layer, filter.Parts);
+    img.SelRgn = selection;
+    const bool succeeded = ChangeFilled(layer, filled, change);
+    KeepClear(layer.Data, layer.mark8, hidden.Data, hidden.mark8,
+              {hidden.lx - layer.lx, hidden.ly - layer.ly});
+    return succeeded;
+}
+
 bool TPreviewSession::Commit(const std::function<bool()>& change)
 {
     Restore();
     changed = true;
-    done = IsAdjustment()
-               ? RunCommand(document.Main, {}, [&](TForm2&) { return change(); })
-               : ApplyFilter(document, filter, [&] { return ChangeFilled(Layer(), filled, change); });
+    done = IsAdjustment() ? RunCommand(document.Main, {}, [&](TForm2&) { return change(); })
+                          : ApplyFilter(document, filter, [&] { return ChangeAll(change); });
     changed = !done;
     return done;
 }

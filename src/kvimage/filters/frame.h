@@ -32,6 +32,8 @@ struct TFilter
     // Whether it mixes neighbouring pixels or moves them without their alpha. While it works, each clear
     // pixel has the colour of the nearest visible one; those that stay clear get their own back.
     bool Mixes = false;
+    // With Mixes: it moves pixels together with their alpha, so it moves the hidden colours alike.
+    bool Moves = false;
 };
 // The other usual values of TextLayer and Status.
 inline const QString TextLayerToAdjust = "当前图层为文字层，必须将其转换为光栅图层后才可以对它进行调整。";
@@ -49,6 +51,13 @@ inline TFilter Mixing(TFilter filter)
 {
     filter.Mixes = true;
     return filter;
+}
+
+// A filter that distorts the layer.
+inline TFilter Warping(TFilter filter)
+{
+    filter.Moves = true;
+    return Mixing(filter);
 }
 
 // ---- Filters without a dialog
@@ -82,7 +91,7 @@ public:
 private:
     const TFilter filter;
     TqzLayer backup;
-    const TBitmap filled; // the colours for a filter that mixes pixels; empty when they are the original ones
+    TBitmap filled; // the colours for a filter that mixes pixels; empty when they are the original ones
 
 public:
     // The original pixels, as the filter is to see them, and their alpha plane.
@@ -102,10 +111,16 @@ public:
     void Revert();
     bool Commit(const std::function<bool()>& change); // one undo step; none for an adjustment layer
     // CommitPreview commits what the layer shows. With a selection it cannot: the change may have cut it.
-    bool CanKeepPreview() const { return changed && done && !HasSelection() && !IsAdjustment(); }
+    // Nor can it where hidden colours must still be moved.
+    bool CanKeepPreview() const
+    {
+        return changed && done && !HasSelection() && !IsAdjustment() && !MovesHidden();
+    }
     bool CommitPreview();
 
 private:
+    bool MovesHidden() const { return filter.Moves && !filled.Empty(); }
+    bool ChangeAll(const std::function<bool()>& change);
     void Restore();
     void Show();
 

@@ -193,7 +193,7 @@ private:
 
 void N461Click(TForm1& main)
 {
-    const TFilter filter = Mixing(Reshaping("任意扭曲"));
+    const TFilter filter = Warping(Reshaping("任意扭曲"));
     TForm2* const document = FilterDocument(main, filter);
     if (!document || document->qzImg->CurrentLayer().Data.Empty()) // a file may hold a layer without pixels
         return;

@@ -173,11 +173,11 @@ private:
 
 const TCommands commands{
     // Effects > Geometry; the parallelogram is also under Distort
-    {"N186Click", DialogFilter<TForm26>(Mixing(Reshaping(ShapeNames[Rhombus])), Rhombus)},
-    {"N182Click", DialogFilter<TForm26>(Mixing(Reshaping(ShapeNames[Ellipse])), Ellipse)},
-    {"N183Click", DialogFilter<TForm26>(Mixing(Reshaping(ShapeNames[Triangle])), Triangle)},
-    {"N184Click", DialogFilter<TForm75>(Mixing(Reshaping("变形为平行四边形")))},
-    {"N185Click", DialogFilter<TForm36>(Mixing(Reshaping("变形为梯形")))},
+    {"N186Click", DialogFilter<TForm26>(Warping(Reshaping(ShapeNames[Rhombus])), Rhombus)},
+    {"N182Click", DialogFilter<TForm26>(Warping(Reshaping(ShapeNames[Ellipse])), Ellipse)},
+    {"N183Click", DialogFilter<TForm26>(Warping(Reshaping(ShapeNames[Triangle])), Triangle)},
+    {"N184Click", DialogFilter<TForm75>(Warping(Reshaping("变形为平行四边形")))},
+    {"N185Click", DialogFilter<TForm36>(Warping(Reshaping("变形为梯形")))},
     // Effects > Mirror
     {"N163Click", DirectFilter(Reshaping("镜相"), LayerJingxiangH)},
     {"N164Click", DirectFilter(Reshaping("镜相"), LayerJingxiangV)},
