@@ -211,13 +211,13 @@ TEST_F(Playing, SlimmingChangesNothingAndRedrawingOnlyFillsClearPixels)
 
 TEST_F(Playing, ResizingMixesNoKeyColorIntoTheFigure)
 {
-    // Red on cyan, which is clear; the second frame only adds a red stripe to the first.
+    // Dark red on cyan, which is clear; the second frame only adds a red stripe to the first.
     TBitmap figure = Filled(40, 30, 0xFFFF00);
     for (int y = 5; y < 24; ++y)
-        std::fill_n(figure.Pixels(y) + 7, 16, PixelOf(0x0000FF));
+        std::fill_n(figure.Pixels(y) + 7, 16, PixelOf(0x0000B4));
     TAnimation amn{40, 30};
     amn.AddBmp(figure, 10, true).nDisposal = dmNone;
-    amn.AddBmp(Filled(9, 3, 0x0000FF), 20).MoveTo({27, 11});
+    amn.AddBmp(Filled(9, 3, 0x0000B4), 20).MoveTo({27, 11});
     for (const TSize size : {TSize{20, 15}, TSize{33, 41}}) {
         TAnimation resized = amn;
         resized.ReSetAmnSize(size.width, size.height, true);
@@ -227,7 +227,7 @@ TEST_F(Playing, ResizingMixesNoKeyColorIntoTheFigure)
             for (const int pixel : played.Screens[i].Pixels)
                 ++counts[pixel];
             EXPECT_EQ(counts.size(), 2u);
-            EXPECT_NEAR(counts[0xFF0000], size.width * size.height * (i ? 331 : 304) / 1200.0, 40);
+            EXPECT_NEAR(counts[0xB40000], size.width * size.height * (i ? 331 : 304) / 1200.0, 40);
         }
     }
 }

@@ -49,9 +49,9 @@ struct TRow
 };
 }
 
-TBitmap Filled(const TBitmap& colors, const TBitmap& alpha, int threads)
+TBitmap Filled(const TBitmap& colors, const TBitmap& alpha, int threads, bool all)
 {
-    if (!HasClearBlock(alpha))
+    if (!all && !HasClearBlock(alpha))
         return {};
     const int width = colors.Width(), height = colors.Height();
     TBitmap filled = colors, steps = TBitmap::Raw(width, height, 16);
@@ -84,13 +84,13 @@ TBitmap Filled(const TBitmap& colors, const TBitmap& alpha, int threads)
     return *row(0).steps == Unknown ? TBitmap() : std::move(filled);
 }
 
-TBitmap Filled(const TBitmap& picture)
+TBitmap Filled(const TBitmap& picture, bool all)
 {
     TBitmap colors = TBitmap::Raw(picture.Width(), picture.Height()),
             alpha = TBitmap::Raw(picture.Width(), picture.Height(), 8);
     for (int y = 0; y < picture.Height(); ++y)
         SplitRow(picture.Pixels32(y), colors.Pixels(y), alpha.Row(y), picture.Width());
-    const TBitmap filled = Filled(colors, alpha);
+    const TBitmap filled = Filled(colors, alpha, 1, all);
     return filled.Empty() ? TBitmap() : Joined(filled, alpha, 1);
 }
 

@@ -5,10 +5,10 @@
 #include "platform/bitmap.h"
 
 // Empty when the colours can be used as they are: nothing is visible, or no 2 x 2 pixels are clear together.
-// Single clear pixels are grain and keep their colours.
-TBitmap Filled(const TBitmap& colors, const TBitmap& alpha, int threads = 1);
+// Single clear pixels are grain and keep their colours, unless `all` are to be filled.
+TBitmap Filled(const TBitmap& colors, const TBitmap& alpha, int threads = 1, bool all = false);
 // The same for a 32-bit picture, which keeps its alpha.
-TBitmap Filled(const TBitmap& picture);
+TBitmap Filled(const TBitmap& picture, bool all = false);
 
 // Gives pixels that are clear and also were so in `former` the colours that they had there. The former planes
 // lie at `place`.

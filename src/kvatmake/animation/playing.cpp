@@ -3,9 +3,7 @@
 #include "animation/pictures.h"
 #include "codecs/pictures.h"
 #include "platform/canvas.h"
-#include "platform/memory.h"
-#include "platform/numbers.h"
-#include "raster/resample.h"
+#include "raster/clear_pixels.h"
 
 #include <algorithm>
 #include <cstring>
@@ -259,26 +257,10 @@ TShown Resampled(const TShown& picture, TSize size, int threads)
 {
     if (picture.Clear.Empty())
         return {Resampled(picture.Colors, size, threads)};
-    TBitmap colors = picture.Colors, mixed;
-    colors.SetBits(32);
-    for (int y = 0; y < colors.Height(); ++y)
-        for (int x = 0; x < colors.Width(); ++x)
-            if (TPixel32& p = colors.Pixels32(y)[x]; picture.Clear.Row(y)[x])
-                p = {};
-            else
-                p.a = 255;
-    RequireMemory(ReduceBmpBest32Bit(colors, mixed, size.width, size.height, {threads, {}, {}}));
-    TShown smooth{TBitmap::Raw(size.width, size.height), TBitmap::Raw(size.width, size.height, 8),
-                  picture.Key};
-    for (int y = 0; y < size.height; ++y)
-        for (int x = 0; x < size.width; ++x) {
-            const TPixel32 p = mixed.Pixels32(y)[x];
-            const auto full = [&](int part) { return Clamp255((part * 255 + p.a / 2) / p.a); };
-            const bool clear = p.a < 128;
-            smooth.Clear.Row(y)[x] = clear;
-            smooth.Colors.Pixels(y)[x] =
-                clear ? PixelOf(picture.Key) : TPixel{full(p.b), full(p.g), full(p.r)};
-        }
+    const TBitmap own = WithAlpha(picture), filled = Filled(own, true);
+    TShown smooth{Resampled(filled.Empty() ? own : filled, size, threads),
+                  ClearPartsOf(Resampled(MaskOf(picture), size, threads))};
+    PaintClear(smooth, picture.Key);
     return smooth;
 }
 

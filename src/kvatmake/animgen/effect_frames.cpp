@@ -98,7 +98,7 @@ void Render(const TShown& picture, TSize full, const TEffectRun& run, bool best,
     img->UseMachineThreads();
     RequireMemory(img->AssignBitmap(opaque ? picture.Colors : WithAlpha(picture)));
     TqzLayer& layer = img->Layers[0];
-    const TBitmap alpha = layer.mark8, filled = Filled(picture.Colors, alpha);
+    const TBitmap alpha = layer.mark8, filled = opaque ? TBitmap() : Filled(picture.Colors, alpha, 1, true);
     const TBitmap& source = filled.Empty() ? picture.Colors : filled;
     for (int frame = 1; frame <= run.Frames; ++frame) {
         const TValues values = Scaled(ValuesOf(run, frame, full), run.Effect, full, SizeOf(source));
