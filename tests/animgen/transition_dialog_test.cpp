@@ -98,6 +98,8 @@ TEST_F(TransitionDialog, ACutOutTurnsIntoTheNextOneWhereThatLies)
     TAnimation amn{40, 30};
     amn.AddBmp(cutout(40, 30, 99), 10, true);
     amn.AddBmp(cutout(12, 8, 77), 10, true).MoveTo({20, 10});
+    ASSERT_TRUE(ReplaceFile(Path("target.png"), WritePng(Filled(5, 5, 77))));
+    const auto choose = [](QDialog& dialog) { Control<QPushButton>(dialog, "Button1").click(); };
     for (int i = 0; i < 2; ++i) {
         amn.Selid = 0;
         Open(amn);
@@ -105,6 +107,10 @@ TEST_F(TransitionDialog, ACutOutTurnsIntoTheNextOneWhereThatLies)
         const int last = Amn().Selid;
         ASSERT_EQ(last, 10);
         EXPECT_TRUE(LooksLike(TPlayer().Play(Amn(), last), TPlayer().Play(Amn(), last + 1))) << i;
+        // A picture from a file goes where the selected frame lies.
+        Open(amn);
+        Click("N15Click", {Ok(choose), Choose(Path("target.png"))});
+        EXPECT_EQ(Amn().Selected().Box(), amn.Frames[0].Box());
         std::swap(amn.Frames[0], amn.Frames[1]);
     }
 }

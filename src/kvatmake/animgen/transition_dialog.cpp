@@ -58,7 +58,7 @@ public:
 
 private:
     void ChooseTarget();
-    void SetTarget(const TShown& picture);
+    void SetTarget(const TShown& picture, TSeen from);
     void RefDstBmp();
     void ShowNextStep();
     std::optional<double> Seconds() const;
@@ -70,7 +70,7 @@ private:
 
     TForm2& document;
     const std::optional<TRect> box;
-    const TSeen source;
+    TSeen source;
     const TBitmap& tmpbmp = source.Picture.Colors;
     TShown target;         // as large as tmpbmp; empty until there is one
     TqzPicMovieunit qzpic; // holds the small pictures of the preview
@@ -121,7 +121,7 @@ TForm7::TForm7(TForm2& document)
         const int next = amn.Selid + 1;
         const TRect place = tmpbmp.Box().Moved(source.Place.x, source.Place.y);
         const bool inplace = box || TPlayer().BuildsOnOthers(amn, next);
-        SetTarget((inplace ? AsSeen(amn, next, place) : AsSeen(amn, next)).Picture);
+        SetTarget((inplace ? AsSeen(amn, next, place) : AsSeen(amn, next)).Picture, source);
     }
     const QColor face = palette().color(QPalette::Window);
     qzpic.bkcor = ColorOf(face.red(), face.green(), face.blue());
@@ -139,9 +139,10 @@ void TForm7::RefDstBmp()
                    true, false, false, 2);
 }
 
-void TForm7::SetTarget(const TShown& picture)
+void TForm7::SetTarget(const TShown& picture, TSeen from)
 {
-    target = Resampled(picture, SizeOf(tmpbmp), MachineThreads());
+    target = Resampled(picture, SizeOf(from.Picture.Colors), MachineThreads());
+    source = std::move(from);
     Image1->Show(picture.Colors);
 }
 
@@ -152,7 +153,8 @@ void TForm7::ChooseTarget()
     if (path.isEmpty())
         return;
     Perform(document.Main, "正在载入图像...", [&] {
-        SetTarget(PictureOrError(path));
+        // The place of the next frame no longer counts.
+        SetTarget(PictureOrError(path), AsSeen(document.Amn, document.Amn.Selid));
         Image1->setToolTip(path);
         RefDstBmp();
     });
