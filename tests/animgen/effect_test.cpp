@@ -56,6 +56,21 @@ TEST(EffectFrames, APinchOfZeroIsThePictureItself)
                 ElementsAre(testing::Ne(Fingerprint(photo)), Fingerprint(photo), testing::_));
 }
 
+TEST(EffectFrames, ABlurLeavesThinStrokesVisible)
+{
+    TShown strokes{TBitmap(60, 40), TBitmap(60, 40, 8)};
+    strokes.Clear.Fill(1);
+    for (int y = 8; y < 32; ++y)
+        for (int x = 9; x < 51; x += 6)
+            std::fill_n(strokes.Clear.Row(y) + x, 2, 0);
+    for (const TEffectRun& run :
+         {TEffectRun{TEffect::GaussBlur, {6, 6}, 1}, {TEffect::MotionBlur, {0, 0}, 1, {12, 12}}})
+        MakeEffectFrames(strokes, run, [](const TShown& frame) {
+            EXPECT_EQ(std::count(frame.Clear.Row(20) + 24, frame.Clear.Row(20) + 36, 0), 12);
+            EXPECT_EQ(frame.Clear.Row(0)[0], 1);
+        });
+}
+
 TEST(EffectFrames, AreRightOrFailForLackOfMemory)
 {
     for (const TEffectItem& item : EffectItems)

@@ -238,12 +238,12 @@ TBitmap MaskOf(const TShown& picture)
     return std::move(mask.Colors);
 }
 
-TBitmap ClearPartsOf(const TBitmap& mask)
+TBitmap ClearPartsOf(const TBitmap& mask, int least)
 {
     TBitmap clear = TBitmap::Raw(mask.Width(), mask.Height(), 8);
     for (int y = 0; y < clear.Height(); ++y)
         for (int x = 0; x < clear.Width(); ++x)
-            clear.Row(y)[x] = GreenOf(mask.Color(x, y)) < 128;
+            clear.Row(y)[x] = GreenOf(mask.Color(x, y)) < least;
     return clear;
 }
 

@@ -22,9 +22,9 @@ bool LooksLike(const TShown& a, const TShown& b);
 // Gives the clear pixels a key colour.
 void PaintClear(TShown& picture, TColor key);
 // The mask of a picture has 24 bits: white where it is visible, black where it is clear. What becomes of a
-// mask under an effect or a transition is clear where it is darker than half.
+// mask under an effect or a transition is clear where it is darker than `least`, usually half.
 TBitmap MaskOf(const TShown& picture);
-TBitmap ClearPartsOf(const TBitmap& mask);
+TBitmap ClearPartsOf(const TBitmap& mask, int least = 128);
 // A box of the picture. What lies outside the picture is white.
 TShown Cropped(const TShown& picture, const TRect& box);
 // Bicubic. A pixel turns clear when over half of it was. Other colours never mix with the key.

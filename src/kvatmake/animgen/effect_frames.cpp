@@ -88,6 +88,15 @@ bool SpreadsColorsOnly(TEffect effect)
     return effect == TEffect::Mosaic || effect == TEffect::GaussBlur || effect == TEffect::Median;
 }
 
+// How visible a pixel must be to show. A blur spreads thin parts, such as letters, so far that half of it
+// would make them vanish.
+int LeastVisible(TEffect effect)
+{
+    const bool blurs = effect == TEffect::GaussBlur || effect == TEffect::MotionBlur ||
+                       effect == TEffect::ZoomBlur || effect == TEffect::SpinBlur;
+    return blurs ? 64 : 128;
+}
+
 // `full` is the size that the values of the run are meant for.
 void Render(const TShown& picture, TSize full, const TEffectRun& run, bool best,
             const std::function<void(TShown)>& take)
@@ -111,7 +120,8 @@ void Render(const TShown& picture, TSize full, const TEffectRun& run, bool best,
         };
         TShown made{applied(source)};
         if (!opaque)
-            made.Clear = ClearPartsOf(SpreadsColorsOnly(run.Effect) ? applied(MaskOf(picture)) : layer.mark8);
+            made.Clear = ClearPartsOf(SpreadsColorsOnly(run.Effect) ? applied(MaskOf(picture)) : layer.mark8,
+                                      LeastVisible(run.Effect));
         take(std::move(made));
     }
 }
