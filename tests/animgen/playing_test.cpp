@@ -232,6 +232,12 @@ TEST_F(Playing, ResizingMixesNoKeyColorIntoTheFigure)
     }
 }
 
+TEST_F(Playing, AnOpaquePictureWithAlphaHasNoClearParts)
+{
+    const TShown photo{PictureOf("P(20,10)").colors};
+    EXPECT_TRUE(LooksLike(ShownOf(WithAlpha(photo)), photo));
+}
+
 TEST_F(Playing, GeneratorsStartFromWhatTheUserSees)
 {
     // A small photo in the middle, and a patch that builds on it.

@@ -201,6 +201,8 @@ TShown ShownOf(const TBitmap& picture, TColor key)
     for (int y = 0; y < picture.Height(); ++y)
         std::transform(picture.Pixels32(y), picture.Pixels32(y) + picture.Width(), shown.Clear.Row(y),
                        [](TPixel32 pixel) { return pixel.a < 128; });
+    if (!Has(shown.Clear, 1))
+        shown.Clear = {};
     return shown;
 }
 
