@@ -100,7 +100,9 @@ void TForm8::ShowEntry(const QListWidgetItem* entry)
     if (!entry || entry == otherfile)
         return;
     const QString path = entry->data(Qt::UserRole).toString();
-    Image1->Play(ReadGifFile(path).value_or(TGIFImage()));
+    TGIFImage overlay;
+    Perform(document.Main, "正在载入动画...", [&] { overlay = ReadGifFile(path).value_or(TGIFImage()); });
+    Image1->Play(std::move(overlay));
     Image1->setToolTip(path);
 }
 
