@@ -52,8 +52,11 @@ protected:
         };
         for (QAction* item : main.findChildren<QAction*>())
             QObject::connect(item, &QAction::triggered, &main, [this] { Account(); });
-        QObject::connect(&Control<QCheckBox>(Control<QWidget>(main, "FramePanel"), "Ck2"),
-                         &QCheckBox::toggled, &main, [this] { Account(); });
+        auto& panel = Control<QWidget>(main, "FramePanel");
+        QObject::connect(&Control<QCheckBox>(panel, "Ck2"), &QCheckBox::toggled, &main,
+                         [this] { Account(); });
+        QObject::connect(&Control<QLineEdit>(panel, "Edit1"), &QLineEdit::editingFinished, &main,
+                         [this] { Account(); });
     }
 
     void BeginRound()
