@@ -71,6 +71,18 @@ TEST(EffectFrames, ABlurLeavesThinStrokesVisible)
         });
 }
 
+TEST(EffectFrames, ALongBlurLeavesALoneStrokeVisible)
+{
+    TShown stroke{TBitmap(60, 40), TBitmap(60, 40, 8)};
+    stroke.Clear.Fill(1);
+    for (int y = 8; y < 32; ++y)
+        std::fill_n(stroke.Clear.Row(y) + 29, 2, 0);
+    MakeEffectFrames(stroke, {TEffect::MotionBlur, {0, 0}, 1, {20, 20}}, [](const TShown& frame) {
+        EXPECT_EQ(frame.Clear.Row(20)[29], 0);
+        EXPECT_EQ(frame.Clear.Row(4)[29], 1);
+    });
+}
+
 TEST(EffectFrames, AreRightOrFailForLackOfMemory)
 {
     for (const TEffectItem& item : EffectItems)

@@ -11,6 +11,10 @@
 #include "raster/fitted.h"
 #include "transform/radial.h"
 
+#include <algorithm>
+#include <array>
+#include <numeric>
+
 namespace kvatmake
 {
 namespace
@@ -89,12 +93,21 @@ bool SpreadsColorsOnly(TEffect effect)
 }
 
 // How visible a pixel must be to show. A blur spreads thin parts, such as letters, so far that half of it
-// would make them vanish.
-int LeastVisible(TEffect effect)
+// would make them vanish. At least `visible` pixels go on showing.
+int LeastVisible(TEffect effect, const TBitmap& mask, int visible)
 {
     const bool blurs = effect == TEffect::GaussBlur || effect == TEffect::MotionBlur ||
                        effect == TEffect::ZoomBlur || effect == TEffect::SpinBlur;
-    return blurs ? 64 : 128;
+    if (!blurs)
+        return 128;
+    std::array<int, 256> counts{};
+    for (int y = 0; y < mask.Height(); ++y)
+        for (int x = 0; x < mask.Width(); ++x)
+            ++counts[GreenOf(mask.Color(x, y))];
+    int least = 64, shown = std::accumulate(counts.begin() + least, counts.end(), 0);
+    while (shown < visible && least > 1)
+        shown += counts[--least];
+    return least;
 }
 
 // `full` is the size that the values of the run are meant for.
@@ -109,6 +122,9 @@ void Render(const TShown& picture, TSize full, const TEffectRun& run, bool best,
     TqzLayer& layer = img->Layers[0];
     const TBitmap alpha = layer.mark8, filled = opaque ? TBitmap() : Filled(picture.Colors, alpha, 1, true);
     const TBitmap& source = filled.Empty() ? picture.Colors : filled;
+    int visible = 0;
+    for (int y = 0; y < picture.Clear.Height(); ++y)
+        visible += std::count(picture.Clear.Row(y), picture.Clear.Row(y) + picture.Clear.Width(), 0);
     for (int frame = 1; frame <= run.Frames; ++frame) {
         const TValues values = Scaled(ValuesOf(run, frame, full), run.Effect, full, SizeOf(source));
         const auto applied = [&](const TBitmap& from) {
@@ -119,9 +135,10 @@ void Render(const TShown& picture, TSize full, const TEffectRun& run, bool best,
             return std::move(layer.Data);
         };
         TShown made{applied(source)};
-        if (!opaque)
-            made.Clear = ClearPartsOf(SpreadsColorsOnly(run.Effect) ? applied(MaskOf(picture)) : layer.mark8,
-                                      LeastVisible(run.Effect));
+        if (!opaque) {
+            const TBitmap mask = SpreadsColorsOnly(run.Effect) ? applied(MaskOf(picture)) : layer.mark8;
+            made.Clear = ClearPartsOf(mask, LeastVisible(run.Effect, mask, visible));
+        }
         take(std::move(made));
     }
 }
