@@ -314,6 +314,7 @@ private:
     {
         document = &NewDocFromBmp(main, TBitmap(area.width(), area.height()));
         panel->hide();
+        panel->setEnabled(false); // a hidden button still takes Enter, which would start again
         startTM = panel->CheckBox2->isChecked() ? 3000 : 0;
         clock.start();
         Show();
