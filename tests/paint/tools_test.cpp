@@ -2,6 +2,7 @@
 #include "docwindow/tool_codes.h"
 #include "layerstyle/layer_style.h"
 #include "model/blend.h"
+#include "model/places.h"
 #include "model/selection.h"
 #include "paint/brush_list.h"
 #include "shell/commands.h"
@@ -263,6 +264,20 @@ TEST_F(PaintTools, FillAcrossWhatTheTypedToleranceCovers)
     Press(10, 70);
     Release(10, 70);
     EXPECT_EQ(colors.Color(90, 20), 0x2040C0);
+}
+
+// The sanitizer notices numbers that do not fit.
+TEST_F(PaintTools, LeaveALayerThatLiesFarAway)
+{
+    const auto before = Planes();
+    for (const int place : {-MaxPlace, MaxPlace}) {
+        img->Layers[0].lx = img->Layers[0].ly = place;
+        for (const int tool : {8, 9, 10, 12, 13, 15, 17, 21, 62}) {
+            main.SetToolCode(tool);
+            Drag({20, 50}, {60, 70});
+            EXPECT_EQ(Planes(), before) << tool;
+        }
+    }
 }
 
 // Also where a part of the picture would round or scatter in its own way.

@@ -131,6 +131,8 @@ TInk InkOf(const TMark& mark, const TToolOptions& options, const TBitmap& plane)
                        : pixels <= (curve ? 6'750'000 : 5'000'000) ? 3
                                                                    : 2;
     TRect area = Intersection(mark.Area(options.LineWidth), plane.Box());
+    if (area.Empty()) // the layer may lie so far away that the enlarged points do not fit
+        return {};
     area.left &= ~7; // hatches stay aligned with the corner of the plane
     area.top &= ~7;
     TBitmap ink(area.Width() * factor, area.Height() * factor, 8);
