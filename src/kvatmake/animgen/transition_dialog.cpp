@@ -36,11 +36,8 @@ TShown Between(const TShown& source, const TShown& target, int value, int number
 
 // A cut-out turns into the next one where that lies on the canvas, so both are taken in the box around them.
 // Without a cut-out, the next picture is fitted to the selected one.
-std::optional<TRect> BoxOfCutOuts(const TAnimation& amn)
+std::optional<TRect> BoxOfCutOuts(const TAnimation& amn, int next)
 {
-    const int next = amn.Selid + 1;
-    if (next >= amn.FrameCnt())
-        return {};
     const TAmnrcd source = Complete(amn, amn.Selid), target = Complete(amn, next);
     const auto iscutout = [](const TAmnrcd& frame) { return !OwnPicture(frame).Clear.Empty(); };
     if (!iscutout(source) && (!iscutout(target) || TPlayer().BuildsOnOthers(amn, next)))
@@ -69,7 +66,6 @@ private:
     int Number() const { return TransitionOf(std::max(ListBox1->currentRow(), 0) + 1); }
 
     TForm2& document;
-    const std::optional<TRect> box;
     TSeen source;
     const TBitmap& tmpbmp = source.Picture.Colors;
     TShown target;         // as large as tmpbmp; empty until there is one
@@ -86,8 +82,8 @@ private:
 };
 
 TForm7::TForm7(TForm2& document)
-    : TDialog(&document.Main, "插入转场动画"), document(document), box(BoxOfCutOuts(document.Amn)),
-      source(box ? AsSeen(document.Amn, document.Amn.Selid, *box) : AsSeen(document.Amn, document.Amn.Selid))
+    : TDialog(&document.Main, "插入转场动画"), document(document),
+      source(AsSeen(document.Amn, document.Amn.Selid))
 {
     setObjectName("TForm7");
     for (int entry = 1; entry <= TransitionEntries; ++entry)
@@ -117,11 +113,12 @@ TForm7::TForm7(TForm2& document)
     connect(this, &QDialog::finished, kvTimer1, &QTimer::stop);
 
     const TAnimation& amn = document.Amn;
-    if (amn.Selid + 1 < amn.FrameCnt()) {
-        const int next = amn.Selid + 1;
-        const TRect place = tmpbmp.Box().Moved(source.Place.x, source.Place.y);
+    if (const int next = amn.Selid + 1; next < amn.FrameCnt()) {
+        const std::optional<TRect> box = BoxOfCutOuts(amn, next);
+        TSeen from = box ? AsSeen(amn, amn.Selid, *box) : source;
+        const TRect place = from.Picture.Colors.Box().Moved(from.Place.x, from.Place.y);
         const bool inplace = box || TPlayer().BuildsOnOthers(amn, next);
-        SetTarget((inplace ? AsSeen(amn, next, place) : AsSeen(amn, next)).Picture, source);
+        SetTarget((inplace ? AsSeen(amn, next, place) : AsSeen(amn, next)).Picture, std::move(from));
     }
     const QColor face = palette().color(QPalette::Window);
     qzpic.bkcor = ColorOf(face.red(), face.green(), face.blue());

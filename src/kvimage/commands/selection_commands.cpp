@@ -70,12 +70,17 @@ static bool SelectOnLayer(TqzImageVcl& img, TBitmap mask)
     return img.SelRgn.nSeled = true;
 }
 
-// Where the plane is smaller than the layer, as on an adjustment layer, it counts as white.
-static bool SelectLuminance(TqzImageVcl& img, const TBitmap& colors)
+// Where the plane is smaller than the layer, as on an adjustment layer, it counts as white. With an alpha
+// plane, clear pixels count as black: nobody sees the colour under them.
+static bool SelectLuminance(TqzImageVcl& img, const TBitmap& colors, const TBitmap& alpha = {})
 {
     TBitmap grey = TBitmap::Raw(colors.Width(), colors.Height(), 8);
-    for (int y = 0; y < colors.Height(); ++y)
+    for (int y = 0; y < colors.Height(); ++y) {
         std::transform(colors.Pixels(y), colors.Pixels(y) + colors.Width(), grey.Row(y), LumaOf);
+        if (!alpha.Empty())
+            std::transform(grey.Row(y), grey.Row(y) + grey.Width(), alpha.Row(y), grey.Row(y),
+                           [](uint8_t luma, uint8_t visible) { return visible ? luma : uint8_t(0); });
+    }
     const TRect frame = LayerFrame(img, img.CurrID);
     grey.SetSize(frame.Width(), frame.Height());
     return SelectOnLayer(img, std::move(grey));
@@ -119,17 +124,11 @@ static void N199Click(TForm1& main)
     ChangeSelection(main, "选择可见像素", [](TqzImageVcl& img) { return img.SelAllShowPixel(img.CurrID); });
 }
 
-// Select > From the layer's luminance. Clear pixels count as black, as nobody sees the colour under them.
+// Select > From the layer's luminance
 static void N283Click(TForm1& main)
 {
     ChangeSelection(main, "根据图层亮度创建选区", [](TqzImageVcl& img) {
-        TBitmap colors = img.CurrentLayer().Data;
-        const TBitmap& alpha = img.CurrentLayer().mark8;
-        for (int y = 0; y < colors.Height(); ++y)
-            for (int x = 0; x < colors.Width(); ++x)
-                if (alpha.Row(y)[x] == 0)
-                    colors.Pixels(y)[x] = {};
-        return SelectLuminance(img, colors);
+        return SelectLuminance(img, img.CurrentLayer().Data, img.CurrentLayer().mark8);
     });
 }
 
